@@ -1,0 +1,16 @@
+#include "tests/support/test_paths.h"
+
+#include <cstdlib>
+
+namespace plotvista::test {
+
+std::filesystem::path SourcePath(std::string_view relative) { return std::filesystem::path(SOURCE_DIR) / relative; }
+
+std::filesystem::path BuildPath(std::string_view relative) { return std::filesystem::path(BUILD_DIR) / relative; }
+
+std::filesystem::path FieldDataPath(std::string_view relative) {
+  const char* const chosen = std::getenv("PLOTVISTA_FIELD_DATA");
+  return (chosen ? std::filesystem::path(chosen) : SourcePath("../shared/data")) / relative;
+}
+
+}  // namespace plotvista::test
