@@ -1,0 +1,55 @@
+#include "engine/common/numeric/matrix.h"
+
+#include <algorithm>
+
+#include "engine/common/numeric/packed_sym_matrix.h"
+
+namespace plotvista::engine {
+
+void Matrix::Reset(int rows, int columns) {
+  ResizeRows(0);
+  columns_ = columns;
+  ResizeRows(rows);
+}
+
+void Matrix::ResizeRows(int rows) {
+  rows_ = rows;
+  elements_.Resize(rows_ * columns_);
+}
+
+void Matrix::SetIdentity() {
+  Fill(0);
+  for (int i = 0; i < std::min(rows_, columns_); ++i) (*this)(i, i) = 1;
+}
+
+double Matrix::ColumnDot(int column, Doubles v) const {
+  assert(std::ssize(v) >= rows_);
+  double sum = 0;
+  for (int r = 0; r < rows_; ++r) sum += v[r] * (*this)(r, column);
+  return sum;
+}
+
+void Matrix::AssignProduct(const Matrix& a, const Matrix& b) {
+  assert(a.Columns() == b.Rows());
+  Reset(a.Rows(), b.Columns());
+  for (int r = 0; r < rows_; ++r) {
+    for (int k = 0; k < b.Rows(); ++k) AddScaled((*this)[r], a(r, k), b[k]);
+  }
+}
+
+void Matrix::AssignProduct(const Matrix& a, const PackedSymMatrix& p) {
+  assert(a.Columns() == p.Dimension());
+  Reset(a.Rows(), p.Dimension());
+  for (int r = 0; r < rows_; ++r) {
+    for (int c = 0; c < columns_; ++c) (*this)(r, c) = p.RowDot(c, a[r]);
+  }
+}
+
+void Matrix::AssignTransposed(const Matrix& a) {
+  Reset(a.Columns(), a.Rows());
+  for (int r = 0; r < rows_; ++r) {
+    for (int c = 0; c < columns_; ++c) (*this)(r, c) = a(c, r);
+  }
+}
+
+}  // namespace plotvista::engine
