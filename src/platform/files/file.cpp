@@ -1,0 +1,195 @@
+#include "platform/files/file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/text.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kReadAhead = 8192;
+constexpr mode_t kNewFileMode = 0666;
+
+int OpenFlags(OpenMode mode) {
+  switch (mode) {
+    case OpenMode::Read: return O_RDONLY;
+    case OpenMode::Update: return O_RDWR;
+    case OpenMode::Create:
+    case OpenMode::Append: return O_RDWR | O_CREAT;
+  }
+  return O_RDONLY;
+}
+
+Result<void> WriteNewFile(const std::filesystem::path& path, ByteSpan contents, const std::filesystem::path& shownAs) {
+  Result<File> file = File::Open(path, OpenMode::Create);
+  if (!file || !file->Write(contents) || !file->Close()) return SystemFailure("write", shownAs.native());
+  return {};
+}
+
+}  // namespace
+
+Result<File> File::Open(const std::filesystem::path& path, OpenMode mode, std::shared_ptr<SpaceLimit> limit) {
+  // Without O_NONBLOCK, a named pipe of that name would block the open for good.
+  Descriptor descriptor(open(path.c_str(), OpenFlags(mode) | O_CLOEXEC | O_NONBLOCK, kNewFileMode));
+  struct stat status {};
+  if (!descriptor || fstat(descriptor.Get(), &status) != 0) return SystemFailure("open", path.native());
+  if (!S_ISREG(status.st_mode)) return Failure{"cannot open " + path.native() + ": it is not a regular file"};
+
+  File file(std::move(descriptor), std::move(limit));
+  if (mode == OpenMode::Create && !file.Truncate(0)) return SystemFailure("empty", path.native());
+  if (mode == OpenMode::Append) file.Seek(0, SeekOrigin::End);
+  return file;
+}
+
+std::size_t File::Read(MutableByteSpan buffer) {
+  if (buffer.size() >= kReadAhead) {
+    const std::size_t count = ReadAt(position_, buffer);
+    position_ += count;
+    return count;
+  }
+  std::size_t done = 0;
+  while (done < buffer.size()) {
+    const ByteSpan ahead = Ahead();
+    if (ahead.empty()) break;
+    const std::size_t count = std::min(ahead.size(), buffer.size() - done);
+    std::copy_n(ahead.data(), count, buffer.data() + done);
+    done += count;
+    position_ += count;
+  }
+  return done;
+}
+
+std::size_t File::ReadAt(std::uint64_t offset, MutableByteSpan buffer) const {
+  std::size_t done = 0;
+  while (done < buffer.size()) {
+    const ssize_t count = TEMP_FAILURE_RETRY(
+        pread(descriptor_.Get(), buffer.data() + done, buffer.size() - done, static_cast<off_t>(offset + done)));
+    if (count <= 0) break;
+    done += static_cast<std::size_t>(count);
+  }
+  return done;
+}
+
+std::optional<std::string> File::ReadLine(std::size_t longest) {
+  std::string line;
+  while (line.size() < longest && !line.ends_with('\n')) {
+    std::string_view piece = AsText(Ahead()).substr(0, longest - line.size());
+    if (piece.empty()) break;
+    if (const std::size_t end = piece.find('\n'); end != std::string_view::npos) piece = piece.substr(0, end + 1);
+    line += piece;
+    position_ += piece.size();
+  }
+  if (line.empty()) return std::nullopt;
+  return line;
+}
+
+ByteSpan File::Ahead() {
+  if (position_ < bufferStart_ || position_ >= bufferStart_ + buffer_.size()) {
+    bufferStart_ = position_;
+    buffer_.resize(kReadAhead);
+    buffer_.resize(ReadAt(position_, buffer_));
+  }
+  return ByteSpan(buffer_).subspan(position_ - bufferStart_);
+}
+
+bool File::Write(ByteSpan bytes) {
+  if (!ReserveSpace(position_ + bytes.size())) {
+    ranOutOfSpace_ = true;
+    return false;
+  }
+  NoteChange();
+  while (!bytes.empty()) {
+    const ssize_t count =
+        TEMP_FAILURE_RETRY(pwrite(descriptor_.Get(), bytes.data(), bytes.size(), static_cast<off_t>(position_)));
+    if (count <= 0) {
+      ranOutOfSpace_ = errno == ENOSPC || errno == EDQUOT;
+      return false;
+    }
+    position_ += static_cast<std::uint64_t>(count);
+    bytes = bytes.subspan(static_cast<std::size_t>(count));
+  }
+  return true;
+}
+
+bool File::ReserveSpace(std::uint64_t end) {
+  if (!limit_ || !limit_->Free()) return true;
+  const std::uint64_t size = Size();
+  return end <= size || limit_->Take(end - size);
+}
+
+void File::NoteChange() {
+  constexpr auto kMark = static_cast<mode_t>(kSavedMark);
+  buffer_.clear();
+  unflushed_ = true;
+  struct stat status {};
+  if (fstat(descriptor_.Get(), &status) == 0 && (status.st_mode & kMark) != 0) {
+    fchmod(descriptor_.Get(), status.st_mode & ALLPERMS & ~kMark);
+  }
+}
+
+bool File::Truncate(std::uint64_t size) {
+  const std::uint64_t formerSize = Size();
+  if (size > formerSize) return false;
+  NoteChange();
+  if (size < formerSize && ftruncate(descriptor_.Get(), static_cast<off_t>(size)) != 0) return false;
+  if (limit_) limit_->GiveBack(formerSize - size);
+  position_ = std::min(position_, size);
+  return true;
+}
+
+bool File::Flush() {
+  if (unflushed_ && fdatasync(descriptor_.Get()) != 0) return false;
+  unflushed_ = false;
+  return true;
+}
+
+bool File::Close() {
+  const bool flushed = Flush();
+  buffer_.clear();
+  return descriptor_.Close() && flushed;
+}
+
+bool File::Seek(std::int64_t offset, SeekOrigin origin) {
+  if (origin == SeekOrigin::Current) offset += static_cast<std::int64_t>(position_);
+  if (origin == SeekOrigin::End) offset += static_cast<std::int64_t>(Size());
+  if (offset < 0) return false;
+  position_ = static_cast<std::uint64_t>(offset);
+  return true;
+}
+
+std::uint64_t File::Size() const {
+  struct stat status {};
+  return fstat(descriptor_.Get(), &status) == 0 ? static_cast<std::uint64_t>(status.st_size) : 0;
+}
+
+Result<Bytes> ReadWholeFile(const std::filesystem::path& path) {
+  const Result<File> file = File::Open(path, OpenMode::Read);
+  if (!file) return file.Error();
+  Bytes contents(file->Size());
+  if (file->ReadAt(0, contents) != contents.size()) return SystemFailure("read", path.native());
+  return contents;
+}
+
+Result<void> ReplaceFile(const std::filesystem::path& path, ByteSpan contents,
+                         const std::shared_ptr<SpaceLimit>& limit) {
+  if (limit && !limit->Take(contents.size())) return Failure{"cannot write " + path.native() + ": the volume is full"};
+  std::error_code missing;
+  const std::uint64_t formerSize = std::filesystem::file_size(path, missing);
+
+  // Listings leave out names that start with a dot.
+  const std::filesystem::path draft = path.parent_path() / Format(".draft-%d", gettid());
+  Result<void> result = WriteNewFile(draft, contents, path);
+  if (result && rename(draft.c_str(), path.c_str()) != 0) result = SystemFailure("replace", path.native());
+  if (!result) unlink(draft.c_str());
+
+  if (limit && !result) limit->GiveBack(contents.size());
+  if (limit && result && !missing) limit->GiveBack(formerSize);
+  return result;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "base/bytes.h"
+#include "base/result.h"
+#include "platform/descriptor.h"
+#include "platform/files/space_limit.h"
+
+namespace plotvista {
+
+enum class OpenMode {
+  Read,
+  Create,  ///< read and write; a file that exists is emptied
+  Update,  ///< read and write a file that exists
+  Append,  ///< read and write, starting at the end; a missing file is created
+};
+
+enum class SeekOrigin { Start, Current, End };
+
+/// An open file, for one thread at a time. Reads are buffered; writes are not, so that each reports its own failure.
+class File {
+ public:
+  /// Opens a regular file by its path on this machine. The application names its files by volume: see volumes.h.
+  static Result<File> Open(const std::filesystem::path& path, OpenMode mode, std::shared_ptr<SpaceLimit> limit = {});
+
+  File(File&&) noexcept = default;
+  File& operator=(File&&) noexcept = default;
+
+  /// The number of bytes read: fewer than asked for at the end of the file and on an error.
+  std::size_t Read(MutableByteSpan buffer);
+  /// The same from `offset`. It leaves the position alone, and several threads may call it at once.
+  std::size_t ReadAt(std::uint64_t offset, MutableByteSpan buffer) const;
+  /// The next line with its line feed, or its first `longest` characters; nothing at the end of the file.
+  std::optional<std::string> ReadLine(std::size_t longest = 65536);
+
+  /// False when not all was written.
+  [[nodiscard]] bool Write(ByteSpan bytes);
+  /// Cuts the file to `size` bytes, as after a record that was written in part.
+  [[nodiscard]] bool Truncate(std::uint64_t size);
+  /// Waits until what was written is on the storage medium.
+  [[nodiscard]] bool Flush();
+  /// Flushes and closes. The destructor only closes.
+  [[nodiscard]] bool Close();
+
+  /// False, with the position unchanged, for a place before the start.
+  bool Seek(std::int64_t offset, SeekOrigin origin = SeekOrigin::Start);
+  std::uint64_t Position() const { return position_; }
+  std::uint64_t Size() const;
+  bool AtEnd() const { return position_ >= Size(); }
+
+  /// Whether the last failed write failed for lack of space.
+  bool RanOutOfSpace() const { return ranOutOfSpace_; }
+
+ private:
+  File(Descriptor descriptor, std::shared_ptr<SpaceLimit> limit)
+      : descriptor_(std::move(descriptor)), limit_(std::move(limit)) {}
+
+  /// The buffered bytes from the position on, read ahead if need be; empty at the end of the file.
+  ByteSpan Ahead();
+  bool ReserveSpace(std::uint64_t end);
+  void NoteChange();
+
+  Descriptor descriptor_;
+  std::shared_ptr<SpaceLimit> limit_;
+  std::uint64_t position_ = 0;
+  Bytes buffer_;
+  std::uint64_t bufferStart_ = 0;
+  bool unflushed_ = false;
+  bool ranOutOfSpace_ = false;
+};
+
+Result<Bytes> ReadWholeFile(const std::filesystem::path& path);
+
+/// Writes a file so that, whatever fails or whenever the power goes, it has either its old or its new contents.
+Result<void> ReplaceFile(const std::filesystem::path& path, ByteSpan contents,
+                         const std::shared_ptr<SpaceLimit>& limit = {});
+
+/// Linux has no archive attribute. We mark the opposite, "saved elsewhere since the last write", with the sticky bit,
+/// which means nothing else on a regular file. So a file that another program puts on a volume counts as new.
+inline constexpr std::filesystem::perms kSavedMark = std::filesystem::perms::sticky_bit;
+
+}  // namespace plotvista

@@ -1,0 +1,166 @@
+#include "platform/files/folder.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "base/code_page.h"
+#include "base/text.h"
+#include "platform/files/names.h"
+
+namespace plotvista {
+namespace {
+
+namespace fs = std::filesystem;
+
+/// The names of the folder's entries that Windows-1252 can spell, in a fixed order.
+std::vector<std::string> EntryNames(const fs::path& folder) {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
+       entry.increment(error)) {
+    const std::string onDisk = entry->path().filename();
+    std::string name = Utf8ToWindows1252(onDisk);
+    if (Windows1252ToUtf8(name) == onDisk) names.push_back(std::move(name));
+  }
+  std::ranges::sort(names, [](const std::string& a, const std::string& b) {
+    const int order = CompareFoldedN(a, b, std::string::npos);
+    return order != 0 ? order < 0 : a < b;
+  });
+  return names;
+}
+
+std::optional<FileListEntry> Describe(const fs::path& path) {
+  struct stat status {};
+  if (stat(path.c_str(), &status) != 0) return std::nullopt;
+  const bool isFile = S_ISREG(status.st_mode);
+  if (!isFile && !S_ISDIR(status.st_mode)) return std::nullopt;
+
+  FileListEntry entry{.name = Utf8ToWindows1252(path.filename().native()),
+                      .size = isFile ? static_cast<std::uint64_t>(status.st_size) : 0,
+                      .modified = ToCalendarTime(status.st_mtime - kGpsEpochInUnixTime)};
+  entry.attributes.Set(FileAttribute::Folder, !isFile);
+  entry.attributes.Set(FileAttribute::ReadOnly, (status.st_mode & S_IWUSR) == 0);
+  entry.attributes.Set(FileAttribute::Archive, isFile && (status.st_mode & static_cast<mode_t>(kSavedMark)) == 0);
+  return entry;
+}
+
+std::uint64_t SizeOrZero(const fs::path& path) {
+  const std::optional<FileListEntry> entry = Describe(path);
+  return entry ? entry->size : 0;
+}
+
+}  // namespace
+
+std::string FileListEntry::TimeOfDayText() const {
+  return Format("%02d%02d%02d.00", modified.hour, modified.minute, modified.second);
+}
+
+bool Folder::Exists() const {
+  std::error_code error;
+  return fs::is_directory(path_, error);
+}
+
+Result<fs::path> Folder::Locate(std::string_view name) const {
+  const std::optional<std::string_view> checked = CheckFileName(name);
+  if (!checked) return Failure{"\"" + Windows1252ToUtf8(name) + "\" is not a valid file name"};
+  const fs::path exact = path_ / Windows1252ToUtf8(*checked);
+  if (access(exact.c_str(), F_OK) == 0) return exact;
+  for (const std::string& other : EntryNames(path_)) {
+    if (CompareFolded(other, *checked) == 0) return path_ / Windows1252ToUtf8(other);
+  }
+  return exact;
+}
+
+Result<File> Folder::Open(std::string_view name, OpenMode mode) const {
+  const Result<fs::path> path = Locate(name);
+  if (!path) return path.Error();
+  return File::Open(*path, mode, limit_);
+}
+
+Result<Bytes> Folder::Read(std::string_view name) const {
+  const Result<fs::path> path = Locate(name);
+  if (!path) return path.Error();
+  return ReadWholeFile(*path);
+}
+
+Result<void> Folder::Replace(std::string_view name, ByteSpan contents) const {
+  const Result<fs::path> path = Locate(name);
+  if (!path) return path.Error();
+  return ReplaceFile(*path, contents, limit_);
+}
+
+Result<void> Folder::Rename(std::string_view name, std::string_view newName) const {
+  const Result<fs::path> from = Locate(name);
+  if (!from) return from.Error();
+  const Result<fs::path> to = Locate(newName);
+  if (!to) return to.Error();
+  const std::uint64_t replacedSize = *from == *to ? 0 : SizeOrZero(*to);
+  if (rename(from->c_str(), to->c_str()) != 0) return SystemFailure("rename", from->native());
+  limit_->GiveBack(replacedSize);
+  return {};
+}
+
+Result<void> Folder::CopyTo(std::string_view name, const Folder& destination) const {
+  constexpr std::size_t kChunkSize = 1 << 16;
+  Result<File> source = Open(name, OpenMode::Read);
+  if (!source) return source.Error();
+  const std::string draftName = Format(".copy-%d", gettid());
+  Result<File> draft = destination.Open(draftName, OpenMode::Create);
+  if (!draft) return draft.Error();
+
+  Bytes chunk(kChunkSize);
+  bool copied = true;
+  while (copied && !source->AtEnd()) {
+    const std::size_t count = source->Read(chunk);
+    copied = count > 0 && draft->Write(ByteSpan(chunk).first(count));
+  }
+  if (copied && draft->Close() && destination.Rename(draftName, name)) return {};
+
+  destination.Delete(draftName);
+  return Failure{"cannot copy " + Windows1252ToUtf8(name) + " to " + destination.path_.native() +
+                 (draft->RanOutOfSpace() ? ": the volume is full" : "")};
+}
+
+bool Folder::Delete(std::string_view name) const {
+  const Result<fs::path> path = Locate(name);
+  if (!path) return false;
+  const std::uint64_t size = SizeOrZero(*path);
+  if (unlink(path->c_str()) != 0) return false;
+  limit_->GiveBack(size);
+  return true;
+}
+
+bool Folder::ClearArchiveAttribute(std::string_view name) const {
+  const Result<fs::path> path = Locate(name);
+  std::error_code error;
+  if (!path || !fs::is_regular_file(*path, error)) return false;
+  fs::permissions(*path, kSavedMark, fs::perm_options::add, error);
+  return !error;
+}
+
+std::vector<FileListEntry> Folder::List(std::string_view pattern) const {
+  std::vector<FileListEntry> entries;
+  const std::optional<std::string_view> checked = CheckFileName(pattern);
+  if (!checked) return entries;
+  for (const std::string& name : EntryNames(path_)) {
+    if (name.starts_with('.') || CheckFileName(name) != name || !MatchesPattern(name, *checked)) continue;
+    if (auto entry = Describe(path_ / Windows1252ToUtf8(name))) entries.push_back(std::move(*entry));
+  }
+  return entries;
+}
+
+std::optional<FileListEntry> Folder::Find(std::string_view name) const {
+  const Result<fs::path> path = Locate(name);
+  return path ? Describe(*path) : std::nullopt;
+}
+
+std::optional<VolumeSpace> Folder::Space() const {
+  std::error_code error;
+  const fs::space_info disk = fs::space(path_, error);
+  if (error) return std::nullopt;
+  return VolumeSpace{disk.capacity, std::min<std::uint64_t>(disk.available, limit_->Free().value_or(disk.available))};
+}
+
+}  // namespace plotvista

@@ -1,0 +1,28 @@
+#include "platform/time/clock.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "platform/threads/event.h"
+
+namespace plotvista {
+
+bool Clock::Sleep(Duration duration, const std::stop_token& stop) const {
+  Event never;
+  never.WaitFor(*this, duration, stop);
+  return !stop.stop_requested();
+}
+
+Duration SystemClock::Now() const { return std::chrono::steady_clock::now() - start_; }
+
+UtcInstant SystemClock::UtcNow() const { return std::chrono::system_clock::now(); }
+
+std::chrono::seconds SystemClock::LocalOffset() const {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  return std::chrono::seconds(localtime_r(&now, &local) ? local.tm_gmtoff : 0);
+}
+
+Duration SystemClock::RealTimeBefore(Duration deadline) const { return std::max(deadline - Now(), Duration::zero()); }
+
+}  // namespace plotvista

@@ -1,0 +1,72 @@
+#include "platform/time/gps_time_base.h"
+
+#include <cassert>
+#include <cmath>
+
+namespace plotvista {
+
+WeekTime GpsTimeBase::Now() const {
+  const std::lock_guard lock(mutex_);
+  return setting_.value_or(kUnsetTime) + ToSeconds(clock_.Now() - setAt_);
+}
+
+WeekTime GpsTimeBase::NowInWholeSeconds() const {
+  const std::lock_guard lock(mutex_);
+  const WeekTime setting = setting_.value_or(kUnsetTime);
+  return WeekTime{setting.week, std::round(setting.seconds)} + std::floor(ToSeconds(clock_.Now() - setAt_));
+}
+
+void GpsTimeBase::Set(WeekTime gps) {
+  const std::lock_guard lock(mutex_);
+  setting_ = NormaliseGpsTime(gps);
+  setAt_ = clock_.Now();
+}
+
+bool GpsTimeBase::IsSet() const {
+  const std::lock_guard lock(mutex_);
+  return setting_.has_value();
+}
+
+void GpsTimeBase::Reset() {
+  const std::lock_guard lock(mutex_);
+  setting_.reset();
+  setAt_ = clock_.Now();
+}
+
+void GpsTimeBase::SetUtcModel(const std::optional<UtcModel>& model) {
+  const std::lock_guard lock(mutex_);
+  model_ = model;
+}
+
+void GpsTimeBase::SetLeapSeconds(int leapSeconds) {
+  const std::lock_guard lock(mutex_);
+  reportedLeapSeconds_ = leapSeconds;
+}
+
+double GpsTimeBase::UtcMinusGps() const {
+  const WeekTime now = NowInWholeSeconds();
+  const std::lock_guard lock(mutex_);
+  if (reportedLeapSeconds_) return -*reportedLeapSeconds_;
+  if (!model_) return -kDefaultLeapSeconds;
+  const float correction = model_->a1 * static_cast<float>(now - model_->reference) + model_->a0;
+  const int leapSeconds = now < model_->leapEvent ? model_->leapSecondsBefore : model_->leapSecondsAfter;
+  return -(leapSeconds + double{correction});
+}
+
+WeekTime GetGpsTimeFloat() {
+  const WeekTime now = GetGpsTimeDouble();
+  return NormaliseGpsTime({now.week, static_cast<float>(now.seconds)});
+}
+
+int ComputeTimeZoneOffset(double localTimeOfDay, int step) {
+  constexpr int kWidestOffset = 13 * 3600;
+  assert(step > 0);
+  const int utcTimeOfDay = static_cast<int>(GpsToUtc(GetGpsTime()).seconds) % kSecondsPerDay;
+  const int difference = static_cast<int>(localTimeOfDay) - utcTimeOfDay;
+  int offset = (difference + (difference > 0 ? step : -step) / 2) / step * step;
+  while (offset > kWidestOffset) offset -= kSecondsPerDay;
+  while (offset < -kWidestOffset) offset += kSecondsPerDay;
+  return offset;
+}
+
+}  // namespace plotvista
