@@ -1,0 +1,88 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "base/bounded_text.h"
+#include "core/geodesy/position.h"
+
+namespace plotvista {
+
+enum class FixMode : std::uint32_t { Manual = 0, NoPosition = 1, TwoD = 2, ThreeD = 3 };
+
+/// One position fix, on WGS84.
+struct FixRecord {
+  LatLon position;
+  float height = 0;  ///< Metres above the ellipsoid
+  Ecef ecef;
+  int week = 0;        ///< The full GPS week
+  double seconds = 0;  ///< Of the GPS week
+  float pdop = 0;
+  float hdop = 0;
+  float vdop = 0;
+  int estimatedError = 0;  ///< Metres
+  int satellitesUsed = 0;
+  std::array<std::uint8_t, 16> satellites{};  ///< The numbers of those used
+  FixMode mode = FixMode::Manual;
+  bool differential = false;  ///< A DGPS, float or fixed solution
+  bool sbas = false;
+
+  bool operator==(const FixRecord&) const = default;
+};
+
+/// Metres per second.
+struct VelocityRecord {
+  double north = 0;
+  double east = 0;
+  double down = 0;
+  float speed = 0;   ///< Over ground
+  float course = 0;  ///< Over ground: radians clockwise from true north
+};
+
+/// Metres, seconds and metres per second. The odometers are saved; the rest starts from zero in each run.
+struct TripStatistics {
+  double odometer = 0;
+  double tripOdometer = 0;
+  double distance = 0;
+  double movingTime = 0;
+  float maxSpeed = 0;
+};
+
+enum class TargetKind { Route, GoTo, TrackBack };
+
+/// Where a fix stands on the way to the target. Metres, seconds, metres per second, and radians from true north.
+struct NavigationData {
+  LatLon position;
+  int week = 0;
+  double seconds = 0;
+
+  TargetKind targetKind = TargetKind::GoTo;
+  int route = -1;  ///< -1 unless a route is followed
+  int leg = 0;     ///< Counted in the direction of travel
+  LatLon from;
+  LatLon target;
+  BoundedText<8> targetName;
+  int targetSymbol = 0;
+  float desiredTrack = 0;  ///< The leg's course at its start
+
+  float distance = 0;
+  float bearing = 0;
+  float crossTrack = 0;      ///< Never negative
+  bool leftOfTrack = false;  ///< Looking along the leg
+  float bearingError = 0;    ///< Between bearing and course over ground, 0 to pi
+  bool turnLeft = false;
+  float vmg = 0;  ///< Towards the target; 0 when moving away
+
+  /// These three are 0 when too slow or too near to tell.
+  float speedAlongLeg = 0;
+  float timeToGo = 0;
+  float eta = 0;  ///< GPS seconds of week
+
+  bool passed = false;   ///< The line that ends the leg has been crossed
+  bool arrived = false;  ///< Passed on the last leg
+  bool within500Feet = false;
+  bool within200Feet = false;
+  bool nearLeg = false;  ///< Within about 10 nautical miles of it
+};
+
+}  // namespace plotvista

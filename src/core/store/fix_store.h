@@ -1,0 +1,90 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "base/bytes.h"
+#include "base/singleton.h"
+#include "core/store/fix_record.h"
+
+// The one shared position of the system. Any thread may call these; each takes the global data lock.
+
+namespace plotvista {
+
+inline constexpr int kRecentFixCount = 21;
+
+/// The newest fix, however old; nothing on a unit that has never had one.
+std::optional<FixRecord> GetCurrentFix();
+/// Age 0 is the newest fix of this run; the older ones lie `FixHistoryInterval` apart.
+std::optional<FixRecord> GetRecentFix(int age);
+bool InvalidateRecentFix(int age);
+std::optional<VelocityRecord> GetVelocityRecord();
+TripStatistics GetTripStatistics();
+
+/// Takes a solution of the engine or the simulator into the current fix, the trip statistics, the track log and the
+/// recent fixes.
+void ProcessSolutionFix(const FixRecord& fix, const VelocityRecord& velocity);
+/// An epoch without a position: only the time of the current fix moves on.
+void ProcessNoPosition(int week, double seconds);
+/// A position typed in by the user. It zeroes both odometers.
+void StoreManualFix(FixRecord fix);
+/// Forgets the velocity and restarts the smoothing of the speed.
+void InvalidateVelocity();
+
+void ResetTripOdometer();
+/// Zeroes the trip's distance, moving time and maximum speed.
+void ResetTripComputer();
+
+/// Nothing from a change of target until the next fix.
+std::optional<NavigationData> GetNavigationData();
+void StoreNavigationData(const NavigationData& data);
+void InvalidateNavigationData();
+
+/// As the receiver last reported it.
+bool IsExternalAntennaConnected();
+void SetExternalAntennaConnected(bool connected);
+
+/// Starts a run from the stored current-fix block, or without a fix when that is missing or damaged.
+void CheckFixStore(ByteSpan stored);
+Bytes EncodeCurrentFixBlock();
+
+/// The newest fix, and before it one for each interval.
+class RecentFixRing {
+ public:
+  /// With an `interval` of 0 seconds the head stays where the second fix put it.
+  void Add(const FixRecord& fix, int interval);
+  std::optional<FixRecord>& AtAge(int age) { return slots_[(head_ + kRecentFixCount - age) % kRecentFixCount]; }
+
+ private:
+  std::array<std::optional<FixRecord>, kRecentFixCount> slots_;
+  int head_ = kRecentFixCount - 1;
+  bool keepHead_ = false;  ///< The next fix opens a new slot
+};
+
+/// The speed from a running mean of the horizontal velocity.
+class SpeedSmoother {
+ public:
+  float Add(const VelocityRecord& velocity);
+  void Restart() { count_ = 0; }
+
+ private:
+  int count_ = 0;
+  float north_ = 0;
+  float east_ = 0;
+};
+
+/// The state behind the functions above.
+struct FixStore : Singleton<FixStore> {
+  static constexpr std::size_t kStoredSize = 128;
+
+  std::optional<FixRecord> current;
+  std::optional<VelocityRecord> velocity;
+  std::optional<NavigationData> navigation;
+  RecentFixRing recent;
+  TripStatistics trip;
+  SpeedSmoother smoother;
+  std::optional<double> previousSolutionSeconds;
+  bool externalAntenna = false;
+};
+
+}  // namespace plotvista

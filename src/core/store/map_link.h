@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+#include "base/flags.h"
+#include "base/singleton.h"
+#include "core/store/waypoint_record.h"
+
+namespace plotvista {
+
+/// What the map has to draw again. The values are its redraw request bits.
+enum class MapChange : std::uint32_t { Overlays = 0x800, Icons = 0x2000 };
+
+/// How the stores and navigation reach the map. While an object of a derived class lives, it is told of changes: on
+/// any thread, and with the global data lock held.
+class MapLink : public Singleton<MapLink> {
+ public:
+  virtual void RequestMapRedraw(Flags<MapChange> changes) = 0;
+  virtual void UpdateWaypointIcon(int slot, const WaypointRecord& waypoint, bool present) = 0;
+  virtual void EraseCursorLine() = 0;
+  /// Whether the user is moving about the map with the cursor. Asked on the main thread.
+  virtual bool CursorViewActive() const = 0;
+
+ protected:
+  ~MapLink() = default;
+};
+
+inline void NotifyMap(Flags<MapChange> changes) {
+  if (MapLink::Exists()) MapLink::Instance().RequestMapRedraw(changes);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/singleton.h"
+#include "core/geodesy/mercator.h"
+#include "core/store/bend_detector.h"
+#include "core/store/fix_record.h"
+
+// The trail of the unit: a ring of the last positions recorded. Each function takes the global data lock.
+
+namespace plotvista {
+
+inline constexpr int kTrackCapacity = 2000;
+
+struct TrackPoint {
+  int week = 0;
+  double seconds = 0;
+  float latitude = 0;  ///< Radians
+  float longitude = 0;
+  float height = 0;  ///< Metres above the ellipsoid
+  MercatorPoint mercator;
+
+  LatLon Position() const { return {latitude, longitude}; }
+  bool operator==(const TrackPoint&) const = default;
+};
+
+struct TrackExtent {
+  int head = kTrackCapacity - 1;  ///< The slot of the newest point
+  int count = 0;
+  float length = 0;  ///< Metres along the points held
+};
+
+TrackExtent GetTrackExtent();
+/// Nothing for a slot outside the ring.
+std::optional<TrackPoint> GetTrackPoint(int slot);
+/// Oldest first.
+std::vector<TrackPoint> GetTrackPoints();
+
+/// Records the fix when the track mode asks for it; in the automatic modes, the bend that the fix reveals.
+void RecordTrackIfDue(const FixRecord& fix);
+/// Records the fix whatever the mode. A full log loses its oldest point.
+void AppendTrackPoint(const FixRecord& fix);
+/// At exit: the automatic modes wait for a bend, so the straight stretch since the last one is recorded now.
+void FinishTrackRecording();
+
+void ClearTrackLog();
+void ClearTrackLogAndRedraw();
+
+/// The least distance between points in the current mode, metres; 0 when recording is off.
+float GetTrackRecordingInterval();
+
+/// Takes over the stored log, or starts an empty one when that is missing or damaged.
+void CheckTrackLog(ByteSpan stored);
+Bytes EncodeTrackLog();
+
+/// The state behind the functions above.
+struct TrackLog : Singleton<TrackLog> {
+  static constexpr std::size_t kStoredSize = 64024;
+
+  std::array<TrackPoint, kTrackCapacity> ring;
+  TrackExtent extent;
+
+  // The automatic modes
+  bool recordedInThisRun = false;
+  MercatorPoint lastSeen;
+  BendDetector bends;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+
+#include "base/bounded_text.h"
+#include "base/gps_calendar.h"
+#include "core/geodesy/position.h"
+
+namespace plotvista {
+
+/// Slots below this are the user's; the others hold points that the program places.
+inline constexpr int kUserWaypointCount = 1000;
+inline constexpr int kWaypointSlotCount = 1008;
+inline constexpr int kTemporaryGoToSlot = 1003;
+inline constexpr int kTrackBackStartSlot = 1004;
+inline constexpr int kTrackBackEndSlot = 1005;
+inline constexpr int kMapPointSlot = 1006;
+inline constexpr int kGoToStartSlot = 1007;
+
+inline constexpr int kWaypointSymbolCount = 128;
+inline constexpr int kLongNameCount = 200;
+
+using WaypointName = BoundedText<8>;
+using WaypointLongName = BoundedText<30>;
+
+/// Who made a waypoint. Either kind can have a long name.
+enum class WaypointKind : std::uint8_t { Plain = 1, Marked = 2 };
+
+struct WaypointRecord {
+  WaypointName name;
+  int symbol = 0;
+  LatLon position;
+  float altitude = 0;           ///< Metres
+  std::uint32_t timeStamp = 0;  ///< Seconds since the start of GPS time
+  WaypointKind kind = WaypointKind::Plain;
+
+  bool operator==(const WaypointRecord&) const = default;
+};
+
+constexpr std::uint32_t ToTimeStamp(int week, double secondsOfWeek) {
+  return static_cast<std::uint32_t>(std::int64_t{week} * kSecondsPerWeek + static_cast<std::int64_t>(secondsOfWeek));
+}
+
+}  // namespace plotvista
