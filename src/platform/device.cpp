@@ -22,8 +22,11 @@ Result<std::filesystem::path> DefaultDeviceFolder() {
 }
 
 Device::Device(const std::filesystem::path& folder, const Clock& machineClock)
-    : clock_(machineClock), gpsTime_(clock_), volumes_(folder) {}
+    : clock_(machineClock), gpsTime_(clock_), volumes_(folder), registry_(folder), nmeaPort_(clock_) {}
 
-Result<void> Device::Prepare() { return volumes_.Prepare(); }
+Result<void> Device::Prepare() {
+  if (Result<void> prepared = volumes_.Prepare(); !prepared) return prepared;
+  return registry_.Load();
+}
 
 }  // namespace plotvista

@@ -3,7 +3,11 @@
 #include <filesystem>
 
 #include "base/result.h"
+#include "platform/beeper.h"
 #include "platform/files/volumes.h"
+#include "platform/power.h"
+#include "platform/registry.h"
+#include "platform/serial/nmea_com_port.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
 
@@ -25,6 +29,10 @@ class Device {
   DeviceClock clock_;
   GpsTimeBase gpsTime_;
   Volumes volumes_;
+  Registry registry_;
+  NmeaComPort nmeaPort_;
+  Power power_;
+  Beeper beeper_;
 };
 
 }  // namespace plotvista

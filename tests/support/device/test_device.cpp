@@ -2,17 +2,23 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
 #include <thread>
 
 namespace plotvista::test {
 namespace {
 
 constexpr std::string_view kRemovedCard = "removed card";
+constexpr std::chrono::seconds kPatience{30};
+
+void ExpectSuccess(const Result<void>& result) { EXPECT_TRUE(result) << result.Error().message; }
 
 }  // namespace
 
 TestDevice::TestDevice() : clock_(ToUtcInstant(kStartTime - kDefaultLeapSeconds)), device_(folder_.Path(), clock_) {
-  if (const Result<void> prepared = device_.Prepare(); !prepared) ADD_FAILURE() << prepared.Error().message;
+  ExpectSuccess(device_.Prepare());
+  Power::Instance().Simulate({});
+  Beeper::Instance().SetSound([this] { ++beepCount_; });
   SetGpsTimeBase(kStartTime);
 }
 
@@ -38,8 +44,27 @@ void TestDevice::RemoveCard() { std::filesystem::rename(VolumeFolder(Volume::Car
 
 void TestDevice::FillVolume(Volume volume, std::uint64_t freeBytes) { VolumeFolder(volume).LimitFreeSpace(freeBytes); }
 
+PseudoTerminal TestDevice::PlugIn(std::string_view port) {
+  Result<PseudoTerminal> terminal = PseudoTerminal::Create(folder_ / port.substr(0, port.find(':')));
+  if (!terminal) throw std::runtime_error(terminal.Error().message);
+  ExpectSuccess(Registry::Instance().MapPort(port, terminal->Path()));
+  return std::move(*terminal);
+}
+
+PseudoTerminal TestDevice::PlugInDataPort(std::string_view port) {
+  ExpectSuccess(Registry::Instance().AddActiveDriver(port));
+  return PlugIn(port);
+}
+
+std::string ReadUntil(PseudoTerminal& terminal, std::string_view end) {
+  std::string text;
+  std::uint8_t byte[1];
+  while (!text.ends_with(end) && terminal.Read(byte, kPatience) == 1) text += AsText(byte);
+  return text;
+}
+
 bool Eventually(const std::function<bool()>& done) {
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+  const auto deadline = std::chrono::steady_clock::now() + kPatience;
   while (!done()) {
     if (std::chrono::steady_clock::now() > deadline) return false;
     std::this_thread::sleep_for(Milliseconds(1));

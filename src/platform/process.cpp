@@ -1,0 +1,87 @@
+#include "platform/process.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
+
+#include "base/text.h"
+#include "platform/descriptor.h"
+#include "platform/files/folder.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Milliseconds kPollInterval{5};
+constexpr Milliseconds kTimeToEnd{2000};
+constexpr int kSignalExitBase = 128;
+
+std::filesystem::path ProgramPath() {
+  std::error_code error;
+  return std::filesystem::read_symlink("/proc/self/exe", error);
+}
+
+}  // namespace
+
+Result<ChildProcess> ChildProcess::Start(const std::filesystem::path& program,
+                                         const std::vector<std::string>& arguments) {
+  std::vector<std::string> words{program.native()};
+  words.insert(words.end(), arguments.begin(), arguments.end());
+  std::vector<char*> pointers;
+  pointers.reserve(words.size() + 1);
+  for (std::string& word : words) pointers.push_back(word.data());
+  pointers.push_back(nullptr);
+
+  pid_t id = 0;
+  if (const int error = posix_spawn(&id, program.c_str(), nullptr, nullptr, pointers.data(), environ); error != 0) {
+    errno = error;
+    return SystemFailure("run", program.native());
+  }
+  return ChildProcess(id);
+}
+
+ChildProcess::~ChildProcess() {
+  if (Wait(Duration::zero())) return;
+  kill(id_, SIGTERM);
+  if (Wait(kTimeToEnd)) return;
+  kill(id_, SIGKILL);
+  TEMP_FAILURE_RETRY(waitpid(id_, nullptr, 0));
+}
+
+std::optional<int> ChildProcess::Wait(Duration timeout) {
+  const SystemClock sinceStart;
+  while (!exitCode_) {
+    int status = 0;
+    if (waitpid(id_, &status, WNOHANG) != 0) {
+      exitCode_ = WIFSIGNALED(status) ? kSignalExitBase + WTERMSIG(status) : WEXITSTATUS(status);
+    } else if (sinceStart.Now() >= timeout) {
+      break;
+    } else {
+      sinceStart.Sleep(kPollInterval);
+    }
+  }
+  return exitCode_;
+}
+
+std::filesystem::path ProgramFolder() { return ProgramPath().parent_path(); }
+
+Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments) {
+  constexpr std::string_view kExtension = ".exe";
+  const Folder folder(ProgramFolder());
+  if (!folder.Find(name) && EndsWithIgnoringCase(name, kExtension)) name.remove_suffix(kExtension.size());
+  const Result<std::filesystem::path> program = folder.Locate(name);
+  if (!program) return program.Error();
+  return ChildProcess::Start(*program, arguments);
+}
+
+Failure RestartProgram() {
+  const std::filesystem::path program = ProgramPath();
+  std::fflush(nullptr);
+  execl(program.c_str(), program.c_str(), nullptr);
+  return SystemFailure("restart", program.native());
+}
+
+}  // namespace plotvista

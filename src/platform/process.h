@@ -1,0 +1,49 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/result.h"
+#include "platform/time/clock.h"
+
+namespace plotvista {
+
+/// A program that we started, without a shell. One that still runs when the object goes is asked to end, killed if it
+/// has not within two seconds, and waited for.
+class ChildProcess {
+ public:
+  static Result<ChildProcess> Start(const std::filesystem::path& program,
+                                    const std::vector<std::string>& arguments = {});
+
+  ChildProcess(ChildProcess&& other) noexcept : id_(other.id_), exitCode_(std::exchange(other.exitCode_, 0)) {}
+  ~ChildProcess();
+
+  /// The exit code (128 plus its number when a signal ended it), or nothing if it still runs after `timeout` of real
+  /// time.
+  std::optional<int> Wait(Duration timeout);
+
+ private:
+  explicit ChildProcess(pid_t id) : id_(id) {}
+
+  pid_t id_;
+  std::optional<int> exitCode_;
+};
+
+/// The folder of the running program.
+std::filesystem::path ProgramFolder();
+
+/// Starts a program that lies beside ours, such as "DGPSConfiguration.exe": under that name in any case, or without
+/// the ".exe". The volumes are never searched, since a host can put files there.
+Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments = {});
+
+/// Replaces this process by a fresh start of the same program, without arguments. For after the orderly exit; it
+/// returns only when it fails.
+Failure RestartProgram();
+
+}  // namespace plotvista

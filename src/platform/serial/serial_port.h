@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <string_view>
+
+#include "base/bytes.h"
+#include "base/result.h"
+#include "platform/descriptor.h"
+#include "platform/serial/line_settings.h"
+#include "platform/time/device_clock.h"
+
+namespace plotvista {
+
+inline constexpr std::string_view kReceiverPortName = "GPS2:";
+/// The link to a host computer or a base station's radio.
+inline constexpr std::string_view kLinkPortName = "COM1:";
+
+enum class PortQueues { Input, Both };
+
+/// A serial port, or a pseudo-terminal in its place. One thread may read while others write or change the settings.
+///
+/// When the device goes away (a USB adapter is unplugged, the other end of a pseudo-terminal closes) the port stays
+/// open and is silent. It takes the device up again, with the same settings, once that is back under the same path.
+class SerialPort {
+ public:
+  explicit SerialPort(const Clock& clock = TheClock()) : clock_(clock) {}
+
+  /// Opens "GPS2:" or "COMn:", as the registry maps it, for this object alone: at the device's present speed, with no
+  /// parity and 8 data bits. What came in before is dropped. An open port stays as it is.
+  Result<void> Open(std::string_view name);
+  /// The same without the registry.
+  Result<void> Open(std::string_view name, const std::filesystem::path& device);
+  void Close();
+  bool IsOpen() const;
+  /// Stays after closing.
+  std::string Name() const;
+
+  /// Waits up to `timeout` for input and returns as soon as there is some: the number of bytes, 0 after the time-out or
+  /// on a stop. Nothing when the port is closed.
+  std::optional<std::size_t> Read(MutableByteSpan buffer, Duration timeout, const std::stop_token& stop = {});
+  /// Whether the line took all bytes within 1 s plus 10 ms for each. Writes of several threads never mix.
+  bool Write(ByteSpan bytes, const std::stop_token& stop = {});
+
+  std::size_t QueuedInput();
+  void Purge(PortQueues queues);
+  /// Always false on a pseudo-terminal.
+  bool IsCarrierDetected();
+
+  // A setter first lets queued output leave. One that fails changes nothing.
+  bool SetBaudRate(int baudRate) { return Change(&LineSettings::baudRate, baudRate); }
+  bool SetParity(Parity parity) { return Change(&LineSettings::parity, parity); }
+  bool SetStopBits(StopBits stopBits) { return Change(&LineSettings::stopBits, stopBits); }
+  bool SetDataBits(int dataBits) { return Change(&LineSettings::dataBits, dataBits); }
+  /// Each in turn, from the codes of the settings or the registry; a negative one is left out. False if any failed.
+  bool Configure(int baudRate, int parityCode, int stopBitsCode, int dataBits);
+  LineSettings Settings() const;
+
+ private:
+  /// Shared, so that a read or write under way keeps its descriptor while another thread lets go of it.
+  using Line = std::shared_ptr<const Descriptor>;
+
+  template <typename Field>
+  bool Change(Field LineSettings::*field, Field value) {
+    const std::scoped_lock lock(writeMutex_, mutex_);
+    LineSettings changed = settings_;
+    changed.*field = value;
+    return Apply(changed);
+  }
+  bool Apply(const LineSettings& settings);
+
+  /// Null while the port is closed or its device is away.
+  Line Connect();
+  void Disconnect(const Line& line);
+
+  const Clock& clock_;
+
+  std::mutex writeMutex_;
+  bool stalled_ = false;  ///< the last write timed out
+
+  mutable std::recursive_mutex mutex_;
+  std::string name_;
+  std::filesystem::path device_;  ///< empty while closed
+  Line line_;
+  LineSettings settings_;
+};
+
+}  // namespace plotvista

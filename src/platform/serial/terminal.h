@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <stop_token>
+
+#include "base/bytes.h"
+#include "platform/descriptor.h"
+#include "platform/serial/line_settings.h"
+#include "platform/time/clock.h"
+
+// What serial ports and pseudo-terminals share. The descriptors are non-blocking.
+
+namespace plotvista {
+
+/// Raw mode without flow control, after what is queued has been sent. False for settings that the device cannot have.
+/// A pseudo-terminal has only a speed, and accepts any parity and size of character.
+bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings);
+
+/// Nothing for a speed that is not one of the standard rates from 300 to 921600.
+std::optional<int> ReadBaudRate(const Descriptor& terminal);
+
+/// Waits for input and returns what there is: 0 bytes at the deadline or on a stop, nothing when the line has hung up.
+std::optional<std::size_t> ReadTerminal(const Descriptor& terminal, MutableByteSpan buffer, const Clock& clock,
+                                        Duration deadline, const std::stop_token& stop);
+
+/// The number of bytes that the line took within `timeout` of real time; nothing when it has hung up.
+std::optional<std::size_t> WriteTerminal(const Descriptor& terminal, ByteSpan bytes, Duration timeout,
+                                         const std::stop_token& stop);
+
+}  // namespace plotvista
