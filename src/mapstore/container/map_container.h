@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "mapstore/container/container_directory.h"
+#include "platform/files/file.h"
+
+namespace plotvista {
+
+/// An open member of a container: a read-only stretch of a file. Reads name their position, so copies do not disturb
+/// each other, and a handle keeps its file open for as long as it lives.
+class MemberHandle {
+ public:
+  MemberHandle(std::shared_ptr<const File> file, std::uint32_t start, std::uint32_t size)
+      : file_(std::move(file)), start_(start), size_(size) {}
+
+  std::uint32_t Size() const { return size_; }
+  /// The number of bytes read: fewer than asked for at the member's end and on an error.
+  std::size_t ReadAt(std::uint64_t offset, MutableByteSpan buffer) const;
+
+ private:
+  std::shared_ptr<const File> file_;
+  std::uint32_t start_;
+  std::uint32_t size_;
+};
+
+/// An open container file with its directory.
+class MapContainer {
+ public:
+  /// Nothing when the directory is not valid.
+  static std::optional<MapContainer> Open(File file);
+
+  std::uint64_t FileSize() const { return fileSize_; }
+  bool HasMember(std::string_view name) const { return directory_.FindMember(name) != nullptr; }
+  std::optional<MemberHandle> OpenMember(std::string_view name) const;
+
+ private:
+  std::shared_ptr<const File> file_;
+  std::uint64_t fileSize_ = 0;
+  ContainerDirectory directory_;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,130 @@
+#include "mapstore/map_store.h"
+
+#include <initializer_list>
+#include <iterator>
+#include <string>
+
+#include "base/text.h"
+#include "core/store/settings.h"
+
+namespace plotvista {
+namespace {
+
+constexpr char kFallbackBaseMap[] = "basemap.img";
+constexpr char kFallbackDetailMap[] = "detail00.imi";
+
+// A detail-map setting that begins with one of these names no file.
+constexpr std::string_view kUseDefaultDetailMap = "SECNDMAP";
+constexpr std::string_view kUseNoDetailMap = "invalidX";
+
+struct MapChoice {
+  std::string name;
+  Volume volume;
+};
+
+/// The two settings that remember a choice.
+struct ChoiceSettings {
+  Setting<std::string> name;
+  Setting<int> volume;
+
+  MapChoice Read() const { return {ReadSettings(name), Volume{ReadSettings(volume)}}; }
+  void Write(const MapChoice& choice) const {
+    WriteSettings(name, choice.name);
+    WriteSettings(volume, static_cast<int>(choice.volume));
+  }
+};
+
+constexpr ChoiceSettings kBaseChoice{setting::BaseMapName, setting::BaseMapVolume};
+constexpr ChoiceSettings kDetailChoice{setting::DetailMapName, setting::DetailMapVolume};
+
+struct Attempt {
+  MapChoice choice;  ///< The one that was found, or else the last.
+  bool found = false;
+  const MapContainer* container = nullptr;  ///< Null also when the file was found but is no container.
+};
+
+/// Puts the first of the files that exists into the slot.
+Attempt LoadFirstFound(ContainerSlot slot, std::initializer_list<MapChoice> choices) {
+  MapContainers& containers = MapContainers::Instance();
+  for (const MapChoice& choice : choices) {
+    Result<File> file = OpenFileOnVolume(choice.name, choice.volume);
+    if (!file) continue;
+    containers.Set(slot, MapContainer::Open(std::move(*file)));
+    return {choice, true, containers.Get(slot)};
+  }
+  return {*std::rbegin(choices)};
+}
+
+bool OpenIcons(const MapContainer& container, IconSetKind kind, std::string_view member) {
+  return container.HasMember(member) && OpenIconSetFile(kind, member);
+}
+
+void Unload(ContainerSlot slot, IconSetKind icons) {
+  MapContainers::Instance().Set(slot, std::nullopt);
+  IconSets::Instance().Close(icons);
+}
+
+/// A container that calls itself a base map must have its icons. One that does not is trusted, except on the card,
+/// where any file may have been dropped.
+bool AcceptChosenBaseMap(const MapContainer& container, Volume volume) {
+  const bool iconsOpen = OpenIcons(container, IconSetKind::BaseMap, kBaseIconsMember);
+  return container.HasMember(kBaseMarkerMember) ? iconsOpen : volume != Volume::Card;
+}
+
+/// The last resort is taken whatever members it lacks.
+Attempt LoadBuiltInBaseMap() {
+  Unload(ContainerSlot::Base, IconSetKind::BaseMap);
+  const Attempt attempt = LoadFirstFound(ContainerSlot::Base, {{std::string(kDefaultBaseMapName), Volume::Internal},
+                                                               {kFallbackBaseMap, Volume::Internal}});
+  if (attempt.container) OpenIcons(*attempt.container, IconSetKind::BaseMap, kBaseIconsMember);
+  return attempt;
+}
+
+bool OpenBaseContainer() {
+  Attempt attempt = LoadFirstFound(ContainerSlot::Base, {kBaseChoice.Read(), {kFallbackBaseMap, Volume::Card}});
+  // A file that is there but damaged is reported, not passed over.
+  if (!attempt.found || (attempt.container && !AcceptChosenBaseMap(*attempt.container, attempt.choice.volume))) {
+    attempt = LoadBuiltInBaseMap();
+  }
+  kBaseChoice.Write(attempt.choice);
+  return attempt.container != nullptr;
+}
+
+MapChoice SubstituteDetailMap() {
+  const std::span<const MapCatalogEntry> maps = MapCatalogs::Instance().DetailMaps().Entries();
+  if (maps.empty()) return {kFallbackDetailMap, Volume::Internal};
+  return {maps.front().name, maps.front().volume};
+}
+
+const MapContainer* LoadDetailMap() {
+  const MapChoice chosen = kDetailChoice.Read();
+  if (StartsWithIgnoringCase(chosen.name, kUseNoDetailMap)) return nullptr;
+  if (StartsWithIgnoringCase(chosen.name, kUseDefaultDetailMap)) {
+    return LoadFirstFound(ContainerSlot::Detail,
+                          {{kFallbackDetailMap, Volume::Card}, {kFallbackDetailMap, Volume::Internal}})
+        .container;
+  }
+  const Attempt attempt = LoadFirstFound(ContainerSlot::Detail, {chosen, SubstituteDetailMap()});
+  kDetailChoice.Write(attempt.choice);
+  return attempt.container;
+}
+
+void OpenDetailContainer() {
+  const MapContainer* container = LoadDetailMap();
+  if (!container || !container->HasMember(kMapListMember) ||
+      !OpenIcons(*container, IconSetKind::DetailMap, kDetailIconsMember)) {
+    Unload(ContainerSlot::Detail, IconSetKind::DetailMap);
+  }
+}
+
+}  // namespace
+
+bool OpenMapContainers() {
+  Unload(ContainerSlot::Base, IconSetKind::BaseMap);
+  Unload(ContainerSlot::Detail, IconSetKind::DetailMap);
+  if (!OpenBaseContainer()) return false;
+  OpenDetailContainer();
+  return true;
+}
+
+}  // namespace plotvista
