@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include "platform/process.h"
+#include "tests/support/device/test_device.h"
+
+namespace plotvista {
+namespace {
+
+using namespace std::chrono_literals;
+using test::ReadText;
+using test::WriteText;
+using ::testing::HasSubstr;
+
+std::string PrepareFailure(const std::filesystem::path& folder) {
+  const ManualClock clock;
+  return Device(folder, clock).Prepare().Error().message;
+}
+
+TEST(Device, SaysWhichFolderCannotBeCreated) {
+  const test::TempFolder folder;
+  WriteText(folder / "file", "");
+  EXPECT_THAT(PrepareFailure(folder / "file/device"), HasSubstr("cannot create " + (folder / "file/device").native()));
+}
+
+TEST(Device, SaysWhichVolumeIsNotWritable) {
+  const test::TempFolder folder;
+  // Permission bits would not stop root, but nobody may write to this folder.
+  std::filesystem::create_directory_symlink("/proc/sys", folder / "SD Card");
+  EXPECT_THAT(PrepareFailure(folder.Path()), HasSubstr("cannot write to " + (folder / "SD Card").native()));
+}
+
+TEST(Registry, NamesTheFaultyLine) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"[Ports]\n# note\nGPS2: /dev/tty\n", "registry.ini:3: expected"},
+      {"Baud = 1\n", "registry.ini:1: Baud comes before"},
+      {"[Ports]\r\nGPS2 = /dev/tty\r\n", "registry.ini:2: the name of a port"},
+      {"[a]\nBaud = fast", "registry.ini:2: Baud must be"},
+      {"[a]\nx = 1\n[b]\nx = 1\n[A]\nX = 2", "registry.ini:6: X is given twice"},
+  };
+  for (const auto& [text, message] : cases) {
+    const test::TempFolder folder;
+    WriteText(folder / "registry.ini", text);
+    EXPECT_THAT(PrepareFailure(folder.Path()), HasSubstr(message));
+  }
+}
+
+TEST(Registry, FollowsEditsAndKeepsComments) {
+  const test::TestDevice device;
+  Registry& registry = Registry::Instance();
+  const std::filesystem::path file = device.Root() / "registry.ini";
+  EXPECT_EQ(ReadRegistryString(kDgpsConfigurationKey, "comport", ""), "COM1:");
+
+  WriteText(file, "# mine\n[ports]\nCOM3: = old\n\n[software\\korvane\\dgpsconfiguration]\nBaud=4800\n");
+  EXPECT_EQ(ReadRegistryDword(kDgpsConfigurationKey, "Baud", 9600), 4800U);
+  EXPECT_EQ(ReadRegistryDword(kDgpsConfigurationKey, "DataBits", 8), 8U);
+  ASSERT_TRUE(registry.MapPort("com3:", "new"));
+  ASSERT_TRUE(registry.MapPort("GPS2:", "/dev/ttyS0"));
+  ASSERT_TRUE(registry.AddActiveDriver("com3:", "x"));
+  EXPECT_FALSE(registry.Write(kDgpsConfigurationKey, "Baud", "fast"));
+  EXPECT_EQ(ReadText(file),
+            "# mine\n[ports]\ncom3: = new\nGPS2: = /dev/ttyS0\n\n[software\\korvane\\dgpsconfiguration]\nBaud=4800\n"
+            "\n[Drivers\\Active]\ncom3: = x\n");
+  EXPECT_EQ(registry.PortDevice("COM3:"), device.Root() / "new");
+  EXPECT_EQ(registry.ActiveDrivers().at(0).name, "COM3:");
+
+  WriteText(file, "half written");
+  EXPECT_EQ(registry.PortDevice("GPS2:"), "/dev/ttyS0");
+  EXPECT_FALSE(registry.MapPort("COM4:", "x"));
+  EXPECT_EQ(ReadText(file), "half written");
+}
+
+TEST(Power, ComesFromTheMachinesOwnBattery) {
+  const test::TempFolder supplies;
+  const auto add = [&](const char* name, const char* scope, const char* percent, const char* status) {
+    WriteText(supplies / name / "type", "Battery\n");
+    WriteText(supplies / name / "scope", scope);
+    WriteText(supplies / name / "capacity", percent);
+    WriteText(supplies / name / "status", status);
+    return ReadPowerStatus(supplies.Path());
+  };
+  EXPECT_EQ(ReadPowerStatus(supplies / "absent"), (PowerStatus{true, 0}));
+  EXPECT_EQ(add("mouse", "Device\n", "0\n", "Discharging\n"), (PowerStatus{true, 0}));
+  EXPECT_EQ(add("BAT0", "System\n", "37\n", "Discharging\n"), (PowerStatus{false, 370}));
+  EXPECT_EQ(add("BAT0", "System\n", "37\n", "Charging\n"), (PowerStatus{true, 0}));
+  EXPECT_EQ(add("BAT0", "System\n", "100\n", "Full\n"), (PowerStatus{true, 1000}));
+}
+
+TEST(ChildProcess, GivesItsExitCodeAndNeverOutlivesUs) {
+  EXPECT_EQ(ChildProcess::Start("/bin/sh", {"-c", "exit 7"})->Wait(30s), 7);
+  const SystemClock clock;
+  EXPECT_EQ(ChildProcess::Start("/bin/sleep", {"200"})->Wait(1ms), std::nullopt);
+  EXPECT_LT(clock.Now(), 100s);
+}
+
+TEST(ChildProcess, FindsSiblingsBesideTheProgramOnly) {
+  EXPECT_EQ(StartSiblingProgram("Platform-Tests.exe", {"--gtest_filter=-*", "--gtest_brief=1"})->Wait(30s), 0);
+  EXPECT_THAT(StartSiblingProgram("absent.exe").Error().message, HasSubstr("cannot run"));
+  EXPECT_FALSE(StartSiblingProgram("/bin/sh"));
+}
+
+}  // namespace
+}  // namespace plotvista

@@ -1,0 +1,157 @@
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <utime.h>
+
+#include "platform/files/names.h"
+#include "tests/support/device/test_device.h"
+
+namespace plotvista {
+namespace {
+
+using namespace std::string_view_literals;
+using test::ReadText;
+using test::WriteText;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+TEST(Names, CompareWithoutCase) {
+  EXPECT_EQ(CompareFolded("stra\xE9\x9A\xFF", "STRA\xC9\x8A\x9F"), 0);
+  EXPECT_EQ(CompareFolded("a", "C"), -2);
+  EXPECT_NE(CompareFolded("\xF0", "\xD0"), 0);
+  EXPECT_LT(CompareFolded("ab", "abc"), 0);
+  EXPECT_EQ(CompareFoldedN("ABC\0junk"sv, "abc     ", 8), 0);
+  EXPECT_EQ(CompareFoldedN("ABD", "ABC", 8), 1);
+  EXPECT_EQ(CompareFoldedN("ABD", "ABC", 2), 0);
+  EXPECT_EQ(CompareFoldedN("AB", "AB C", 8), -1);
+}
+
+TEST(Names, MatchPatterns) {
+  for (const char* pattern : {"*.VXB", "*.*", "*", "B?SE*P.vx?", "*a*a*"}) {
+    EXPECT_TRUE(MatchesPattern("basemap.vxb", pattern)) << pattern;
+  }
+  for (const char* pattern : {"*.VX", "?basemap.*", "base", "*a*a*a*"}) {
+    EXPECT_FALSE(MatchesPattern("basemap.vxb", pattern)) << pattern;
+  }
+  EXPECT_TRUE(MatchesPattern("CustomStrings", "*.*"));
+}
+
+class Files : public ::testing::Test {
+ protected:
+  static std::vector<std::string> Names(Volume volume) {
+    std::vector<std::string> names;
+    for (const FileListEntry& entry : ListFilesWithDates(volume)) names.push_back(entry.name);
+    return names;
+  }
+
+  test::TestDevice device_;
+};
+
+TEST_F(Files, NoNameLeavesItsVolume) {
+  const std::string tooLong(256, 'a');
+  for (const std::string_view name : {"../registry.ini"sv, "..\\registry.ini"sv, ".."sv, "."sv, "/etc/passwd"sv,
+                                      "a\0b"sv, ""sv, std::string_view(tooLong)}) {
+    EXPECT_FALSE(OpenFileOnVolume(name, Volume::Internal)) << name;
+    EXPECT_FALSE(CreateFileOnVolume(name, Volume::Internal)) << name;
+    EXPECT_FALSE(DeleteFileOnVolume(name, Volume::Internal)) << name;
+    EXPECT_FALSE(FindFileWithDate(name, Volume::Internal)) << name;
+  }
+  EXPECT_TRUE(Names(Volume::Internal).empty());
+}
+
+TEST_F(Files, OtherNumbersMeanTheCardWhileItIsIn) {
+  const auto other = static_cast<Volume>(5);
+  EXPECT_EQ(*BuildVolumePath("a", other), device_.Root() / "MyDevice/a");
+  EXPECT_FALSE(CreateFileOnVolume("a", Volume::Card));
+  EXPECT_FALSE(QueryVolumeSpace(Volume::Card));
+  device_.InsertCard();
+  EXPECT_EQ(*BuildVolumePath("", other), device_.Root() / "SD Card");
+  EXPECT_TRUE(IsVolumePresent(Volume::Card));
+  EXPECT_FALSE(IsVolumePresent(other));
+}
+
+TEST_F(Files, NamesHaveNoCaseAndAreUtf8OnDisk) {
+  WriteText(device_.PathOf("Café"), "old");
+  ASSERT_TRUE(CreateFileOnVolume("CAF\xC9.", Volume::Internal)->Write(AsBytes("n")));
+  EXPECT_EQ(ReadText(device_.PathOf("Café")), "n");
+  EXPECT_THAT(Names(Volume::Internal), ElementsAre("Caf\xE9"));
+  EXPECT_TRUE(DeleteFileOnVolume("caf\xE9", Volume::Internal));
+  EXPECT_FALSE(DeleteFileOnVolume("caf\xE9", Volume::Internal));
+}
+
+TEST_F(Files, ListsInOrderWithDates) {
+  device_.InsertCard();
+  for (const char* name : {"b.VXB", "a.vxb", "C", "a-name-too-long.vxb", ".hidden", "日本.vxb"}) {
+    WriteText(device_.PathOf(name), "abc");
+  }
+  WriteText(device_.PathOf("card.vxb", Volume::Card), "");
+  mkfifo(device_.PathOf("pipe").c_str(), 0600);
+  EXPECT_FALSE(OpenFileOnVolume("pipe", Volume::Internal));
+  EXPECT_THAT(Names(Volume::Internal), ElementsAre("a-name-too-long.vxb", "a.vxb", "b.VXB", "C"));
+  EXPECT_EQ(ListMatchingFiles(Volume::Internal, "*.VXB").size(), 2U);
+  EXPECT_EQ(CountFilesOnAllVolumes("*.VXB"), 4);
+
+  const utimbuf written{1141741805, 1141741805};
+  utime(device_.PathOf("C").c_str(), &written);
+  const FileListEntry entry = FindFileWithDate("c", Volume::Internal).value();
+  EXPECT_EQ(entry.size, 3U);
+  EXPECT_EQ(entry.modified, (CalendarTime{2006, 3, 7, 14, 30, 5}));
+  EXPECT_EQ(entry.TimeOfDayText(), "143005.00");
+}
+
+TEST_F(Files, ReadsSeeOwnWritesAcrossTheBuffer) {
+  Result<File> file = CreateFileOnVolume("a", Volume::Internal);
+  const std::string longLine = std::string(20000, 'x') + "\r\n";
+  ASSERT_TRUE(file->Write(AsBytes("one\n" + longLine + "last")));
+  ASSERT_TRUE(file->Seek(0));
+  EXPECT_EQ(file->ReadLine(2), "on");
+  ASSERT_TRUE(file->Write(AsBytes("E")));
+  ASSERT_TRUE(file->Seek(-1, SeekOrigin::Current));
+  EXPECT_EQ(file->ReadLine(), "E\n");
+  EXPECT_EQ(file->ReadLine(), longLine);
+  std::uint8_t rest[10];
+  EXPECT_EQ(file->Read(rest), 4U);
+  EXPECT_TRUE(file->AtEnd());
+  EXPECT_EQ(file->ReadLine(), std::nullopt);
+  EXPECT_FALSE(file->Seek(-30000, SeekOrigin::End));
+  EXPECT_TRUE(file->Close());
+  EXPECT_FALSE(file->Write(AsBytes("closed")));
+}
+
+TEST_F(Files, EveryWriteSetsTheArchiveAttribute) {
+  const auto isNew = [] { return FindFileWithDate("a", Volume::Internal)->attributes.Has(FileAttribute::Archive); };
+  WriteText(device_.PathOf("a"), "abc");
+  EXPECT_TRUE(isNew());
+  Result<File> file = OpenFileOnVolume("a", Volume::Internal, OpenMode::Append);
+  ASSERT_TRUE(ClearArchiveAttribute("A", Volume::Internal));
+  EXPECT_FALSE(isNew());
+  ASSERT_TRUE(file->Write(AsBytes("d")));
+  EXPECT_TRUE(isNew());
+  EXPECT_EQ(ReadText(device_.PathOf("a")), "abcd");
+}
+
+TEST_F(Files, AFullVolumeLosesNothing) {
+  device_.InsertCard();
+  const Folder& card = VolumeFolder(Volume::Card);
+  WriteText(device_.PathOf("job"), "newer");
+  WriteText(device_.PathOf("job", Volume::Card), "old");
+  Result<File> log = CreateFileOnVolume("log", Volume::Card);
+  device_.FillVolume(Volume::Card, 4);
+
+  EXPECT_TRUE(log->Write(AsBytes("123")));
+  EXPECT_FALSE(log->Write(AsBytes("45")));
+  EXPECT_TRUE(log->RanOutOfSpace());
+  EXPECT_EQ(QueryVolumeSpace(Volume::Card)->freeBytes, 1U);
+  EXPECT_THAT(card.Replace("job", AsBytes("newer")).Error().message, HasSubstr("full"));
+  EXPECT_THAT(VolumeFolder(Volume::Internal).CopyTo("job", card).Error().message, HasSubstr("full"));
+  EXPECT_EQ(ReadText(device_.PathOf("job", Volume::Card)), "old");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(card.Path()), {}), 2);
+
+  device_.FillVolume(Volume::Card, 5);
+  EXPECT_TRUE(VolumeFolder(Volume::Internal).CopyTo("JOB", card));
+  EXPECT_EQ(ReadText(device_.PathOf("job", Volume::Card)), "newer");
+  EXPECT_TRUE(card.Replace("job", AsBytes("3rd")));
+  EXPECT_EQ(ReadText(device_.PathOf("job", Volume::Card)), "3rd");
+}
+
+}  // namespace
+}  // namespace plotvista

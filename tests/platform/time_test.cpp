@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/support/device/test_device.h"
+
+namespace plotvista {
+namespace {
+
+using namespace std::chrono_literals;
+
+TEST(WeekTime, ConvertsToAndFromTheCalendar) {
+  const std::pair<WeekTime, CalendarTime> cases[] = {
+      {{0, 0}, {1980, 1, 6, 0, 0, 0}},
+      {{1024, 0}, {1999, 8, 22, 0, 0, 0}},
+      {{2303, 431999}, {2024, 2, 29, 23, 59, 59}},
+      {{-1, 604799}, {1980, 1, 5, 23, 59, 59}},
+  };
+  for (const auto& [time, calendar] : cases) {
+    EXPECT_EQ(GpsTimeToCalendar(time + 0.999), calendar);
+    EXPECT_EQ(CalendarToGpsTime(calendar, 0.25), time + 0.25);
+  }
+}
+
+TEST(WeekTime, CarriesWeeks) {
+  EXPECT_EQ(NormaliseGpsTime({5, 604800}), (WeekTime{6, 0}));
+  EXPECT_EQ(NormaliseGpsTime({5, -1}), (WeekTime{4, 604799}));
+  EXPECT_EQ(NormaliseGpsTime({5, -1e-13}), (WeekTime{5, 0}));
+  EXPECT_EQ(NormaliseGpsTime({5, NAN}), (WeekTime{5, 0}));
+  EXPECT_EQ(NormalizeGpsWeekSeconds(604000, 100), -800);
+  EXPECT_EQ(NormalizeGpsWeekSeconds(-302400, 0), -302400);
+  EXPECT_EQ(NormalizeGpsWeekSeconds(302400, 0), -302400);
+  EXPECT_EQ(NormalizeGpsWeekSeconds(10, 604000), 604810);
+}
+
+TEST(DeviceClock, IsAnOffsetFromTheMachineInAHalfHourZone) {
+  ManualClock machine(ToUtcInstant({2000, 0}), 5h + 30min);
+  const DeviceClock clock(machine);
+  SetSystemClockFromGps({2450, 604792.9999});
+  EXPECT_EQ(clock.UtcNow(), ToUtcInstant({2450, 604792.999}));
+  EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2450, 604792}));
+  EXPECT_EQ(GetLocalTimeAsGps(), (WeekTime{2451, 19792}));
+
+  SetLocalClockFromGps({2451, 0});
+  machine.Advance(2s);
+  SetSystemClockFromGps(GpsTimeBase::kUnsetTime);
+  EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2450, 604800 - 19800 + 2}));
+}
+
+TEST(GpsTimeBase, RunsWithElapsedTimeNotWithRefreshes) {
+  test::TestDevice device;
+  SetGpsTimeBase({2450, 604798.5});
+  for (int refresh = 0; refresh < 10; ++refresh) {
+    device.Advance(700ms);
+    DeviceClock::Instance().CountRefresh();
+  }
+  EXPECT_EQ(ReadTickCounter(), 2560U);
+  EXPECT_EQ(GetGpsTimeDouble(), (WeekTime{2451, 5.5}));
+  EXPECT_EQ(GetGpsTime(), (WeekTime{2451, 6}));
+
+  GpsTimeBase::Instance().Reset();
+  EXPECT_FALSE(GpsTimeBase::Instance().IsSet());
+  EXPECT_EQ(GetGpsTime(), GpsTimeBase::kUnsetTime);
+}
+
+TEST(GpsTimeBase, TakesLeapSecondsFromTheBestSource) {
+  test::TestDevice device;
+  const WeekTime now = GetGpsTime();
+  EXPECT_EQ(GpsTimeToCalendar(GpsToUtc(now)), (CalendarTime{2026, 12, 26, 11, 59, 42}));
+  EXPECT_EQ(UtcToGps(GetSystemTimeAsGps()), now);
+
+  GpsTimeBase::Instance().SetUtcModel(UtcModel{0.25F, 0.125F, now - 2, now + 4, 19, 20});
+  EXPECT_EQ(GetUtcMinusGps(), -19.5);
+  device.Advance(4s);
+  EXPECT_EQ(GetUtcMinusGps(), -21);
+  GpsTimeBase::Instance().SetLeapSeconds(17);
+  EXPECT_EQ(GetUtcMinusGps(), -17);
+}
+
+TEST(GpsTimeBase, FindsTheTimeZone) {
+  const test::TestDevice device;
+  const auto hours = [](double count) { return static_cast<int>(std::lround(count * 3600)); };
+  SetGpsTimeBase(UtcToGps({2450, 14 * 3600}));
+  EXPECT_EQ(ComputeTimeZoneOffset(hours(19 + 1 / 3.0), 1800), hours(5.5));
+  EXPECT_EQ(ComputeTimeZoneOffset(hours(9.1), 1800), hours(-5));
+  EXPECT_EQ(ComputeTimeZoneOffset(hours(0.5), 1800), hours(10.5));
+}
+
+}  // namespace
+}  // namespace plotvista
