@@ -7,6 +7,7 @@
 
 #include "base/bounded_text.h"
 #include "base/singleton.h"
+#include "platform/time/week_time.h"
 
 // The alarms that are active, and the notices of them that wait to be shown. This is how other threads reach the
 // user. Each function takes the global data lock.
@@ -38,8 +39,7 @@ struct AlarmRecord {
   BoundedText<15> title;
   BoundedText<63> text;
   int reference = -1;  ///< The waypoint slot of an arrival
-  int week = 0;        ///< GPS time when raised
-  int seconds = 0;
+  WeekTime time;       ///< GPS time when raised
 };
 
 inline constexpr std::size_t kMaxActiveAlarms = 10;

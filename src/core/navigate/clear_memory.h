@@ -1,6 +1,11 @@
 #pragma once
 
+#include <functional>
+
 namespace plotvista {
+
+/// Discards everything that is stored, so that the program starts again with its defaults.
+void ClearMemoryAndRestart(const std::function<void()>& requestRestart);
 
 /// Both end the navigation of a go-to or route.
 void ClearAllWaypointsAndRoutes();

@@ -33,7 +33,6 @@ void RemoveSimulatorRoute();
 /// The state behind the functions above.
 struct Simulator : Singleton<Simulator> {
   SimulatorOptions options;
-  unsigned stepCount = 0;
   int stepsWithWobble = 0;
   float wobble = 0;  ///< Radians added to the bearing, so that there is a cross-track error to show
 };

@@ -5,6 +5,7 @@
 
 #include "base/bounded_text.h"
 #include "core/geodesy/position.h"
+#include "platform/time/week_time.h"
 
 namespace plotvista {
 
@@ -15,8 +16,7 @@ struct FixRecord {
   LatLon position;
   float height = 0;  ///< Metres above the ellipsoid
   Ecef ecef;
-  int week = 0;        ///< The full GPS week
-  double seconds = 0;  ///< Of the GPS week
+  WeekTime time;  ///< GPS
   float pdop = 0;
   float hdop = 0;
   float vdop = 0;
@@ -53,8 +53,7 @@ enum class TargetKind { Route, GoTo, TrackBack };
 /// Where a fix stands on the way to the target. Metres, seconds, metres per second, and radians from true north.
 struct NavigationData {
   LatLon position;
-  int week = 0;
-  double seconds = 0;
+  WeekTime time;
 
   TargetKind targetKind = TargetKind::GoTo;
   int route = -1;  ///< -1 unless a route is followed
@@ -78,8 +77,7 @@ struct NavigationData {
   float timeToGo = 0;
   float eta = 0;  ///< GPS seconds of week
 
-  bool passed = false;   ///< The line that ends the leg has been crossed
-  bool arrived = false;  ///< Passed on the last leg
+  bool arrived = false;  ///< The line that ends the last leg has been crossed
   bool within500Feet = false;
   bool within200Feet = false;
   bool nearLeg = false;  ///< Within about 10 nautical miles of it

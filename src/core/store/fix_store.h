@@ -25,7 +25,7 @@ TripStatistics GetTripStatistics();
 /// recent fixes.
 void ProcessSolutionFix(const FixRecord& fix, const VelocityRecord& velocity);
 /// An epoch without a position: only the time of the current fix moves on.
-void ProcessNoPosition(int week, double seconds);
+void ProcessNoPosition(WeekTime time);
 /// A position typed in by the user. It zeroes both odometers.
 void StoreManualFix(FixRecord fix);
 /// Forgets the velocity and restarts the smoothing of the speed.

@@ -9,7 +9,7 @@
 namespace plotvista {
 
 /// What the map has to draw again. The values are its redraw request bits.
-enum class MapChange : std::uint32_t { Overlays = 0x800, Icons = 0x2000 };
+enum class MapChange : std::uint32_t { Content = 0x800, OverlayGeometry = 0x2000 };
 
 /// How the stores and navigation reach the map. While an object of a derived class lives, it is told of changes: on
 /// any thread, and with the global data lock held.

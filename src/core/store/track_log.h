@@ -17,8 +17,7 @@ namespace plotvista {
 inline constexpr int kTrackCapacity = 2000;
 
 struct TrackPoint {
-  int week = 0;
-  double seconds = 0;
+  WeekTime time;
   float latitude = 0;  ///< Radians
   float longitude = 0;
   float height = 0;  ///< Metres above the ellipsoid
@@ -46,6 +45,10 @@ void RecordTrackIfDue(const FixRecord& fix);
 void AppendTrackPoint(const FixRecord& fix);
 /// At exit: the automatic modes wait for a bend, so the straight stretch since the last one is recorded now.
 void FinishTrackRecording();
+
+/// Switches recording off, and on again in the mode it had.
+void SuspendTrackRecording();
+void ResumeTrackRecording();
 
 void ClearTrackLog();
 void ClearTrackLogAndRedraw();

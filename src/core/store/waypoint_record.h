@@ -3,8 +3,8 @@
 #include <cstdint>
 
 #include "base/bounded_text.h"
-#include "base/gps_calendar.h"
 #include "core/geodesy/position.h"
+#include "platform/time/week_time.h"
 
 namespace plotvista {
 
@@ -37,8 +37,9 @@ struct WaypointRecord {
   bool operator==(const WaypointRecord&) const = default;
 };
 
-constexpr std::uint32_t ToTimeStamp(int week, double secondsOfWeek) {
-  return static_cast<std::uint32_t>(std::int64_t{week} * kSecondsPerWeek + static_cast<std::int64_t>(secondsOfWeek));
+constexpr std::uint32_t ToTimeStamp(WeekTime time) {
+  return static_cast<std::uint32_t>(std::int64_t{time.week} * kSecondsPerWeek +
+                                    static_cast<std::int64_t>(time.seconds));
 }
 
 }  // namespace plotvista

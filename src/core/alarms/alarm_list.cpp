@@ -1,0 +1,63 @@
+#include "core/alarms/alarm_list.h"
+
+#include <algorithm>
+
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+
+namespace plotvista {
+namespace {
+
+AlarmList& Lists() { return AlarmList::Instance(); }
+
+}  // namespace
+
+AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view text, int reference) {
+  return {.type = type, .title = title, .text = text, .reference = reference, .time = GetGpsTime()};
+}
+
+bool AddActiveAlarm(const AlarmRecord& alarm) {
+  const Lock lock = LockGlobalData();
+  if (IsAlarmActive(alarm.type, alarm.reference)) return false;
+  std::vector<AlarmRecord>& active = Lists().active;
+  if (active.size() == kMaxActiveAlarms) {
+    const auto arrival = std::ranges::find(active, AlarmType::Arrival, &AlarmRecord::type);
+    active.erase(arrival != active.end() ? arrival : active.begin());
+  }
+  active.push_back(alarm);
+  PostAlarmNotice(alarm);
+  return true;
+}
+
+void RemoveAlarms(AlarmType type) {
+  const Lock lock = LockGlobalData();
+  std::erase_if(Lists().active, [type](const AlarmRecord& alarm) { return alarm.type == type; });
+}
+
+bool IsAlarmActive(AlarmType type, int reference) {
+  const Lock lock = LockGlobalData();
+  return std::ranges::any_of(
+      Lists().active, [=](const AlarmRecord& alarm) { return alarm.type == type && alarm.reference == reference; });
+}
+
+std::vector<AlarmRecord> GetActiveAlarms() {
+  const Lock lock = LockGlobalData();
+  return Lists().active;
+}
+
+void PostAlarmNotice(const AlarmRecord& alarm) {
+  const Lock lock = LockGlobalData();
+  Lists().pending.push_back(alarm);
+}
+
+std::optional<AlarmRecord> TakeAlarmNotice() {
+  const Lock lock = LockGlobalData();
+  for (auto& pending = Lists().pending; !pending.empty();) {
+    const AlarmRecord notice = pending.front();
+    pending.pop_front();
+    if (IsAlarmActive(notice.type, notice.reference)) return notice;
+  }
+  return std::nullopt;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,77 @@
+#include "core/alarms/alarm_monitor.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/alarms/alarms.h"
+#include "core/store/fix_store.h"
+#include "core/store/map_link.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "platform/power.h"
+#include "platform/time/gps_time_base.h"
+
+namespace plotvista {
+namespace {
+
+constexpr int kFewestSatellites = 4;
+constexpr double kOldestFreshFix = 15;  // Seconds
+/// The coverage alarm does not interrupt someone who is moving about the map, nor for so many steps afterwards.
+constexpr int kCursorGraceSteps = 5;
+/// A flicker of the external power that is shorter than this goes unnoticed.
+constexpr int kPowerSettlingSteps = 3;
+constexpr int kLowBatteryPermille = 100;
+
+bool IsStale(const FixRecord& fix) {
+  return GetGpsTime() - WeekTime{fix.time.week, std::trunc(fix.time.seconds)} > kOldestFreshFix;
+}
+
+void CheckPdop(const FixRecord& newest) {
+  const float limit = ReadSettings(setting::PdopLimit);
+  UpdatePdopAlarm(limit > 0 && newest.pdop > limit);
+}
+
+}  // namespace
+
+void AlarmMonitor::Check() {
+  const auto newest = HasStatus(Status::GpsTimeKnown) ? GetRecentFix(0) : std::nullopt;
+  CheckDataCollection();
+  CheckCoverage(newest);
+  CheckPower();
+  if (newest) CheckPdop(*newest);
+}
+
+void AlarmMonitor::CheckDataCollection() const {
+  const bool collecting = dataCollectionActive_;
+  const auto fix = HasStatus(Status::PositionAvailable) ? GetCurrentFix() : std::nullopt;
+  UpdateNoAntennaAlarm(collecting && !IsExternalAntennaConnected());
+  UpdateTooFewSatellitesAlarm(collecting && (!fix || fix->satellitesUsed < kFewestSatellites));
+}
+
+void AlarmMonitor::CheckCoverage(const std::optional<FixRecord>& newest) {
+  if (!ReadSettings(setting::GpsFixAlarmOn) || !newest || !IsStale(*newest)) {
+    coverageGraceSteps_ = 0;
+    UpdatePoorCoverageAlarm(false);
+  } else if (MapLink::Exists() && MapLink::Instance().CursorViewActive()) {
+    coverageGraceSteps_ = kCursorGraceSteps;
+  } else if (coverageGraceSteps_ > 0) {
+    --coverageGraceSteps_;
+  } else {
+    UpdatePoorCoverageAlarm(true);
+  }
+}
+
+void AlarmMonitor::CheckPower() {
+  const PowerStatus power = Power::Instance().Status();
+  stepsOnBattery_ = std::clamp(stepsOnBattery_ + (power.externalPower ? -1 : 1), 0, kPowerSettlingSteps);
+  if (stepsOnBattery_ == 0) {
+    hadExternalPower_ = true;
+    UpdatePowerLostAlarm(false);
+  } else if (stepsOnBattery_ == kPowerSettlingSteps && hadExternalPower_) {
+    hadExternalPower_ = false;
+    UpdatePowerLostAlarm(true);
+  }
+  if (!power.externalPower && power.batteryPermille < kLowBatteryPermille) UpdateLowBatteryAlarm(true);
+}
+
+}  // namespace plotvista

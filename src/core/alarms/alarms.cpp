@@ -1,0 +1,114 @@
+#include "core/alarms/alarms.h"
+
+#include <cmath>
+#include <string>
+
+#include "base/text.h"
+#include "core/alarms/alarm_distances.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "platform/time/gps_time_base.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+namespace {
+
+void UpdateAlarm(AlarmType type, bool raise, TextId title, std::string_view text) {
+  if (raise) {
+    AddActiveAlarm(MakeAlarm(type, Text(title), text));
+  } else {
+    RemoveAlarms(type);
+  }
+}
+
+std::string_view PresetLabel(const Setting<int>& preset) {
+  return Text(AlarmDistanceTable(ReadSettings(setting::DistanceUnit))[ReadSettings(preset)].label);
+}
+
+std::string ClockText() {
+  const TimeFormat format = ReadSettings(setting::TimeFormat);
+  const int offset = format == TimeFormat::Utc ? 0 : ReadSettings(setting::LocalUtcOffset);
+  const CalendarTime now = GpsTimeToCalendar(UtcToLocal(GpsToUtc(GetGpsTime()), offset));
+  if (format != TimeFormat::LocalAmPm)
+    return Format("%02d:%02d%s", now.hour, now.minute, format == TimeFormat::Utc ? "U " : "  ");
+  return Format("%02d:%02d%s", (now.hour + 11) % 12 + 1, now.minute, now.hour < 12 ? "AM" : "PM");
+}
+
+}  // namespace
+
+void UpdateArrivalAlarm(int slot) {
+  const auto name = GetWaypointName(slot);
+  if (!name) return;
+  std::string text = FormatText(TextId::WithinDistanceOf, PresetLabel(setting::ArrivalPreset));
+  text += name->View().substr(0, name->View().find(' '));
+  if (const auto longName = GetWaypointLongName(slot)) text.append(" - ").append(longName->View());
+  AddActiveAlarm(MakeAlarm(AlarmType::Arrival, Text(TextId::AlarmTitleArrival), text, slot));
+}
+
+void UpdateXteAlarm(bool raise) {
+  UpdateAlarm(AlarmType::CrossTrack, raise, TextId::AlarmTitleXte,
+              raise ? FormatText(TextId::XteExceeds, PresetLabel(setting::CrossTrackPreset)) : "");
+}
+
+void UpdatePdopAlarm(bool raise) {
+  const float limit = std::trunc(ReadSettings(setting::PdopLimit));
+  UpdateAlarm(AlarmType::Pdop, raise, TextId::Pdop, std::string(Text(TextId::PdopExceeds)) + Format(" %.0f", limit));
+}
+
+void UpdatePoorCoverageAlarm(bool raise) {
+  UpdateAlarm(AlarmType::PoorCoverage, raise, TextId::AlarmTitleGps, Text(TextId::PoorGpsCoverage));
+}
+
+void UpdatePowerLostAlarm(bool raise) {
+  UpdateAlarm(AlarmType::PowerLost, raise, TextId::AlarmTitlePower,
+              raise ? std::string(Text(TextId::ExternalPowerLostAt)) + ClockText() : "");
+}
+
+void UpdateLowBatteryAlarm(bool raise) {
+  UpdateAlarm(AlarmType::LowBattery, raise, TextId::AlarmTitleBattery, Text(TextId::LowBattery));
+}
+
+void UpdateNoAntennaAlarm(bool raise) {
+  UpdateAlarm(AlarmType::NoAntenna, raise, TextId::AlarmTitleAntenna, Text(TextId::NoExternalAntenna));
+}
+
+void UpdateAntennaShortAlarm(bool raise) {
+  UpdateAlarm(AlarmType::AntennaShort, raise, TextId::AlarmTitleAntenna, Text(TextId::ExternalAntennaShort));
+}
+
+void UpdateTooFewSatellitesAlarm(bool raise) {
+  UpdateAlarm(AlarmType::TooFewSatellites, raise, TextId::AlarmTitleRecording, Text(TextId::NotEnoughSatellites));
+}
+
+void UpdateLossOfLockAlarm(bool raise) {
+  UpdateAlarm(AlarmType::LossOfLock, raise, TextId::AlarmTitleAntenna, Text(TextId::LossOfLock));
+}
+
+void UpdateRecordingMemoryLowAlarm(bool raise) {
+  UpdateAlarm(AlarmType::RecordingMemoryLow, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingLowMemory));
+}
+
+void UpdateRecordingStoppedAlarm(bool raise) {
+  UpdateAlarm(AlarmType::RecordingStopped, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingOutOfMemory));
+}
+
+void UpdateLoggingMemoryLowAlarm(bool raise) {
+  UpdateAlarm(AlarmType::LoggingMemoryLow, raise, TextId::Alarm, Text(TextId::JobLowMemory));
+}
+
+void UpdateLoggingMemoryFullAlarm(bool raise) {
+  UpdateAlarm(AlarmType::LoggingMemoryFull, raise, TextId::Alarm, Text(TextId::JobOutOfMemory));
+}
+
+void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {
+  UpdateAlarm(AlarmType::FileTransfer, raise, TextId::AlarmTitleFileTransfer,
+              std::string(fileName).append(" ").append(Text(TextId::FileTransferInProgress)));
+}
+
+void RaiseNoSdCardAlarm() {
+  const AlarmRecord alarm =
+      MakeAlarm(AlarmType::NoSdCard, Text(TextId::AlarmTitleRecording), Text(TextId::NoCardLoggingToInternal));
+  if (!AddActiveAlarm(alarm)) PostAlarmNotice(alarm);
+}
+
+}  // namespace plotvista

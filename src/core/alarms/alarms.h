@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string_view>
+
+#include "core/alarms/alarm_list.h"
+
+// One function for each condition that the user must hear of. Raising an alarm that is active, or clearing one that is
+// not, does nothing. Any thread may call these.
+
+namespace plotvista {
+
+/// Once for each waypoint; it stays until it is removed or pushed out of the list.
+void UpdateArrivalAlarm(int slot);
+void UpdateXteAlarm(bool raise);
+void UpdatePdopAlarm(bool raise);
+void UpdatePoorCoverageAlarm(bool raise);
+void UpdatePowerLostAlarm(bool raise);
+void UpdateLowBatteryAlarm(bool raise);
+void UpdateNoAntennaAlarm(bool raise);
+void UpdateAntennaShortAlarm(bool raise);
+void UpdateTooFewSatellitesAlarm(bool raise);
+void UpdateLossOfLockAlarm(bool raise);
+void UpdateRecordingMemoryLowAlarm(bool raise);
+void UpdateRecordingStoppedAlarm(bool raise);
+void UpdateLoggingMemoryLowAlarm(bool raise);
+void UpdateLoggingMemoryFullAlarm(bool raise);
+void UpdateFileTransferAlarm(bool raise, std::string_view fileName = {});
+/// Shown again each time.
+void RaiseNoSdCardAlarm();
+
+}  // namespace plotvista

@@ -1,0 +1,64 @@
+#include "core/navigate/backtrack_route.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/navigate/track_simplify.h"
+#include "core/store/fix_store.h"
+#include "core/store/route_store.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+namespace {
+
+/// Recording may lag behind the unit, in the automatic modes by a whole straight stretch.
+void CloseTrail() {
+  const auto fix = GetCurrentFix();
+  if (fix && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendTrackPoint(*fix);
+}
+
+std::optional<std::string> FindFreeNamePrefix() {
+  for (int set = 1; set <= 99; ++set) {
+    std::string prefix = Format("T%02dP", set);
+    if (!FindWaypointByNamePrefix(prefix, prefix.size())) return prefix;
+  }
+  return std::nullopt;
+}
+
+/// One for each point that is far enough from the one before to end a leg.
+std::vector<RoutePointRef> CreateNumberedWaypoints(const std::vector<TrackPoint>& points, const std::string& prefix) {
+  std::vector<RoutePointRef> created;
+  std::optional<LatLon> before;
+  for (const TrackPoint& point : points) {
+    if (before && ComputeDistanceBearing(*before, point.Position()).length <= kShortestRouteLeg) continue;
+    before = point.Position();
+    const std::string name = prefix + Format("%02zu", created.size() + 1);
+    const auto slot = AddWaypoint({.name = WaypointName(name),
+                                   .position = point.Position(),
+                                   .altitude = point.height,
+                                   .timeStamp = ToTimeStamp(point.time)});
+    if (slot) created.push_back({*slot});
+  }
+  return created;
+}
+
+}  // namespace
+
+int CreateBacktrackRoute() {
+  const Lock lock = LockGlobalData();
+  CloseTrail();
+  const TrackExtent track = GetTrackExtent();
+  const auto route = FindFreeRoute();
+  const auto prefix = FindFreeNamePrefix();
+  const bool hasRoom = kUserWaypointCount - CountUserWaypoints() >= std::min(track.count, kMaxRoutePoints);
+  if (track.count < 2 || !route || !prefix || !hasRoom) return 0;
+
+  const auto points = CreateNumberedWaypoints(SimplifyTrack(GetTrackPoints(), track.length), *prefix);
+  if (BuildRoute(*route, points)) return static_cast<int>(points.size());
+  for (const RoutePointRef& point : points) DeleteWaypoint(point.slot);
+  return 0;
+}
+
+}  // namespace plotvista

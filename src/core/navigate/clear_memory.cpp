@@ -1,0 +1,28 @@
+#include "core/navigate/clear_memory.h"
+
+#include "core/navigate/navigation.h"
+#include "core/store/memory_file.h"
+#include "core/store/waypoint_store.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+
+void ClearMemoryAndRestart(const std::function<void()>& requestRestart) {
+  DeleteDataStore();
+  requestRestart();
+}
+
+void ClearAllWaypointsAndRoutes() {
+  const Lock lock = LockGlobalData();
+  ClearAllRoutes();
+  for (int slot = 0; slot < kWaypointSlotCount; ++slot) DeleteWaypoint(slot);
+}
+
+void ClearAllRoutes() {
+  const Lock lock = LockGlobalData();
+  CancelGoTo();
+  EmptyAllRoutes();
+  ClearNavigationTarget();
+}
+
+}  // namespace plotvista

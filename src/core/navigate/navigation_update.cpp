@@ -1,0 +1,170 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/angles.h"
+#include "core/alarms/alarms.h"
+#include "core/navigate/navigation.h"
+#include "core/navigate/track_back.h"
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+
+namespace plotvista {
+namespace {
+
+constexpr float k500Feet = 152.4F;
+constexpr float k200Feet = 60.96F;
+constexpr float kTenNauticalMiles = 18520;
+constexpr float kSlowestForEstimates = 0.10288889F;  // 0.2 knots
+constexpr float kNearestForEstimates = 20;           // Metres
+
+/// The chain of legs being followed, whichever kind it is, and the place in it.
+class Course {
+ public:
+  static std::optional<Course> Find() {
+    if (GetGoToLeg()) return Course(TargetKind::GoTo, 0);
+    if (const auto leg = GetTrackBackPoint()) return Course(TargetKind::TrackBack, *leg);
+    const int route = GetActiveRoute().value_or(-1);
+    if (const auto leg = GetRouteCurrentPoint(route)) return Course(TargetKind::Route, *leg, route);
+    return std::nullopt;
+  }
+
+  std::optional<NavigationLeg> CurrentLeg() const {
+    if (kind_ == TargetKind::GoTo) return GetGoToLeg();
+    return kind_ == TargetKind::TrackBack ? ComputeTrackBackLeg(index_) : GetRoutePoint(route_, index_);
+  }
+
+  /// Nothing on the last leg.
+  std::optional<RouteLeg> NextLeg() const {
+    if (kind_ == TargetKind::TrackBack) return PeekTrackBackLeg(index_ + 1);
+    const auto next = GetRoutePoint(route_, index_ + 1);
+    return next ? std::optional(next->leg) : std::nullopt;
+  }
+
+  void Advance() {
+    ++index_;
+    if (kind_ == TargetKind::TrackBack) {
+      SetTrackBackPoint(index_);
+    } else {
+      AdvanceRouteCurrentPoint(route_, index_);
+    }
+  }
+
+  void Describe(NavigationData& data) const {
+    data.targetKind = kind_;
+    data.route = route_;
+    data.leg = index_;
+  }
+
+ private:
+  Course(TargetKind kind, int index, int route = -1) : kind_(kind), index_(index), route_(route) {}
+
+  TargetKind kind_;
+  int index_;
+  int route_;
+};
+
+/// A position seen from one leg.
+struct Approach {
+  RouteLeg leg;
+  WaypointRecord from;
+  WaypointRecord target;
+  RouteLeg toTarget;
+  bool passed = false;
+
+  /// At the target, from the leg to the position; positive when that lies to the left of the leg.
+  double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
+};
+
+/// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs.
+bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next) {
+  if (!next) return std::cos(approach.OffAngle()) < 0;
+  const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
+  const double off = WrapToPi(approach.OffAngle());
+  const bool turnsLeft = bisector > 0;
+  return off >= (turnsLeft ? bisector : kHalfPi) || off <= (turnsLeft ? -kHalfPi : bisector);
+}
+
+/// Moves on to the first leg that `position` has not passed, or to the last. Nothing when a waypoint has gone.
+std::optional<Approach> FollowLegs(Course& course, LatLon position) {
+  for (;; course.Advance()) {
+    const auto leg = course.CurrentLeg();
+    if (!leg) return std::nullopt;
+    const auto from = GetWaypoint(leg->from.slot);
+    const auto target = GetWaypoint(leg->to.slot);
+    if (!target) return std::nullopt;
+
+    Approach approach{leg->leg, from.value_or(*target), *target, ComputeDistanceBearing(position, target->position)};
+    if (ReadSettings(setting::ArrivalPreset) != 0 &&
+        approach.toTarget.length < ReadSettings(setting::ArrivalDistance)) {
+      UpdateArrivalAlarm(leg->to.slot);
+    }
+    const auto next = course.NextLeg();
+    approach.passed = HasPassed(approach, next);
+    if (!approach.passed || !next) return approach;
+  }
+}
+
+void DescribeApproach(NavigationData& data, const Approach& approach) {
+  data.from = approach.from.position;
+  data.target = approach.target.position;
+  data.targetName = approach.target.name;
+  data.targetSymbol = approach.target.symbol;
+  data.desiredTrack = approach.leg.initialCourse;
+  data.distance = approach.toTarget.length;
+  data.bearing = approach.toTarget.initialCourse;
+
+  const double offSine = std::sin(approach.OffAngle());
+  const double crossAngle = std::asin(std::sin(data.distance / kMeanEarthRadius) * offSine);
+  data.crossTrack = static_cast<float>(kMeanEarthRadius * std::abs(crossAngle));
+  data.leftOfTrack = offSine > 0;
+
+  data.arrived = approach.passed;
+  data.within500Feet = data.distance < k500Feet;
+  data.within200Feet = data.distance < k200Feet;
+  data.nearLeg = data.crossTrack < kTenNauticalMiles && data.distance < approach.leg.length + kTenNauticalMiles;
+}
+
+void DescribeProgress(NavigationData& data, const VelocityRecord& velocity) {
+  const double error = WrapToPi(data.bearing - velocity.course);
+  data.turnLeft = error < 0;
+  data.bearingError = static_cast<float>(std::abs(error));
+  data.vmg = std::max(0.0F, std::cos(data.bearingError) * velocity.speed);
+  if (data.vmg < kSlowestForEstimates || data.distance < kNearestForEstimates) return;
+
+  data.timeToGo = data.distance / data.vmg;
+  const float offLeg = std::asin(std::min(1.0F, data.crossTrack / data.distance));
+  data.speedAlongLeg = velocity.speed * std::cos(data.bearingError - offLeg);
+  if (data.speedAlongLeg >= kSlowestForEstimates) data.eta = static_cast<float>((GetGpsTime() + data.timeToGo).seconds);
+}
+
+}  // namespace
+
+void UpdateNavigationForFix() {
+  const Lock lock = LockGlobalData();
+  const auto fix = GetCurrentFix();
+  const auto velocity = GetVelocityRecord();
+  if (!fix || !velocity) return;
+
+  auto course = Course::Find();
+  const auto approach = course ? FollowLegs(*course, fix->position) : std::nullopt;
+  if (!approach) {
+    InvalidateNavigationData();
+    UpdateXteAlarm(false);
+    return;
+  }
+
+  NavigationData data;
+  data.position = fix->position;
+  data.time = fix->time;
+  course->Describe(data);
+  DescribeApproach(data, *approach);
+  DescribeProgress(data, *velocity);
+  UpdateXteAlarm(ReadSettings(setting::CrossTrackPreset) != 0 &&
+                 data.crossTrack > ReadSettings(setting::CrossTrackLimit));
+  StoreNavigationData(data);
+}
+
+}  // namespace plotvista

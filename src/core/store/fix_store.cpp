@@ -1,0 +1,241 @@
+#include "core/store/fix_store.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "core/store/track_log.h"
+#include "core/store/word_check.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+namespace {
+
+constexpr double kLongestSmoothedStep = 10;  // Seconds
+constexpr double kLongestStep = 1609.344;    // Metres; anything longer is a jump
+constexpr std::size_t kCheckOffset = 120;
+
+FixStore& Store() { return FixStore::Instance(); }
+
+void StoreCurrentFix(const FixRecord& fix) {
+  Store().current = fix;
+  SetStatus(Status::FixStored);
+  if (fix.mode != FixMode::TwoD) ClearStatus(Status::NoValidFix);
+}
+
+void ProcessNewFix(const FixRecord& fix) {
+  const bool followsMeasuredFix = Store().current && Store().current->mode != FixMode::Manual;
+  StoreCurrentFix(fix);
+  if (followsMeasuredFix) RecordTrackIfDue(fix);
+  Store().recent.Add(fix, ReadSettings(setting::FixHistoryInterval));
+}
+
+/// A solution that is merely late counts as no time at all.
+double SecondsBetween(double earlier, double later) {
+  const double step = later - earlier;
+  return step < -kSecondsPerWeek / 2 ? step + kSecondsPerWeek : std::max(step, 0.0);
+}
+
+void AddToTrip(const VelocityRecord& velocity, double duration) {
+  SpeedSmoother& smoother = Store().smoother;
+  TripStatistics& trip = Store().trip;
+  if (duration <= 0 || duration > kLongestSmoothedStep) smoother.Restart();
+  const float speed = smoother.Add(velocity);
+  trip.maxSpeed = std::max(trip.maxSpeed, speed);
+
+  const double distance = speed * duration;
+  if (!(distance <= kLongestStep)) {
+    smoother.Restart();
+    return;
+  }
+  trip.odometer += distance;
+  trip.tripOdometer += distance;
+  trip.distance += distance;
+  if (distance > 0) trip.movingTime += duration;
+}
+
+void WriteFix(ByteWriter& out, const std::optional<FixRecord>& current) {
+  const FixRecord fix = current.value_or(FixRecord{});
+  for (const double value :
+       {fix.ecef.x, fix.ecef.y, fix.ecef.z, fix.position.latitude, fix.position.longitude, fix.time.seconds}) {
+    out.F64(value);
+  }
+  for (const float value : {fix.height, fix.pdop, fix.hdop, fix.vdop}) out.F32(value);
+  for (const int value : {fix.time.week, fix.satellitesUsed, fix.estimatedError}) {
+    out.I16(static_cast<std::int16_t>(value));
+  }
+  out.Append(fix.satellites);
+  out.Fill(2);
+  out.U32(static_cast<std::uint32_t>(fix.mode));
+  out.Fill(1);
+  out.U8(fix.differential);
+  out.U8(fix.sbas);
+  out.Fill(2);
+  out.U8(current.has_value());
+  out.Fill(6);
+}
+
+std::optional<FixRecord> ReadFix(ByteReader& in) {
+  FixRecord fix;
+  fix.ecef = {in.F64(), in.F64(), in.F64()};
+  fix.position = {in.F64(), in.F64()};
+  fix.time.seconds = in.F64();
+  for (float* value : {&fix.height, &fix.pdop, &fix.hdop, &fix.vdop}) *value = in.F32();
+  fix.time.week = in.I16();
+  fix.satellitesUsed = std::clamp<int>(in.I16(), 0, static_cast<int>(fix.satellites.size()));
+  fix.estimatedError = in.I16();
+  for (std::uint8_t& satellite : fix.satellites) satellite = in.U8();
+  in.Skip(2);
+  fix.mode = static_cast<FixMode>(in.U32());
+  in.Skip(1);
+  fix.differential = in.U8() != 0;
+  fix.sbas = in.U8() != 0;
+  in.Skip(2);
+  const bool valid = in.U8() != 0;
+  in.Skip(6);
+  if (!valid || !std::isfinite(fix.position.latitude + fix.position.longitude + fix.time.seconds)) return std::nullopt;
+  return fix;
+}
+
+}  // namespace
+
+void RecentFixRing::Add(const FixRecord& fix, int interval) {
+  const bool headIsEmpty = !AtAge(0);
+  if (headIsEmpty || keepHead_) {
+    head_ = (head_ + 1) % kRecentFixCount;
+    keepHead_ = headIsEmpty;
+  } else if (const auto& before = AtAge(1); before && interval > 0) {
+    const auto whole = [](WeekTime time) { return WeekTime{time.week, std::trunc(time.seconds)}; };
+    keepHead_ = whole(fix.time) - whole(before->time) > interval;
+  }
+  AtAge(0) = fix;
+}
+
+float SpeedSmoother::Add(const VelocityRecord& velocity) {
+  constexpr int kLongestMean = 6;
+  constexpr float kSettledWeight = 1.0F / 3;
+  const float weight = count_ < kLongestMean ? 1.0F / static_cast<float>(++count_) : kSettledWeight;
+  if (count_ == 1) north_ = east_ = 0;  // Even a weight of 0 would carry a NaN along.
+  north_ = weight * static_cast<float>(velocity.north) + (1 - weight) * north_;
+  east_ = weight * static_cast<float>(velocity.east) + (1 - weight) * east_;
+  return std::hypot(north_, east_);
+}
+
+std::optional<FixRecord> GetCurrentFix() {
+  const Lock lock = LockGlobalData();
+  return Store().current;
+}
+
+std::optional<FixRecord> GetRecentFix(int age) {
+  if (age < 0 || age >= kRecentFixCount) return std::nullopt;
+  const Lock lock = LockGlobalData();
+  return Store().recent.AtAge(age);
+}
+
+bool InvalidateRecentFix(int age) {
+  if (age < 0 || age >= kRecentFixCount) return false;
+  const Lock lock = LockGlobalData();
+  Store().recent.AtAge(age).reset();
+  return true;
+}
+
+std::optional<VelocityRecord> GetVelocityRecord() {
+  const Lock lock = LockGlobalData();
+  return Store().velocity;
+}
+
+TripStatistics GetTripStatistics() {
+  const Lock lock = LockGlobalData();
+  return Store().trip;
+}
+
+void ProcessSolutionFix(const FixRecord& fix, const VelocityRecord& velocity) {
+  const Lock lock = LockGlobalData();
+  Store().velocity = velocity;
+  if (const auto previous = Store().previousSolutionSeconds) {
+    AddToTrip(velocity, SecondsBetween(*previous, fix.time.seconds));
+  }
+  Store().previousSolutionSeconds = fix.time.seconds;
+  ProcessNewFix(fix);
+}
+
+void ProcessNoPosition(WeekTime time) {
+  const Lock lock = LockGlobalData();
+  if (Store().current) Store().current->time = time;
+}
+
+void StoreManualFix(FixRecord fix) {
+  const Lock lock = LockGlobalData();
+  fix.mode = FixMode::Manual;
+  StoreCurrentFix(fix);
+  Store().trip.odometer = 0;
+  Store().trip.tripOdometer = 0;
+  InvalidateVelocity();
+}
+
+void InvalidateVelocity() {
+  const Lock lock = LockGlobalData();
+  Store().velocity.reset();
+  Store().smoother.Restart();
+}
+
+void ResetTripOdometer() {
+  const Lock lock = LockGlobalData();
+  Store().trip.tripOdometer = 0;
+}
+
+void ResetTripComputer() {
+  const Lock lock = LockGlobalData();
+  TripStatistics& trip = Store().trip;
+  trip = {.odometer = trip.odometer, .tripOdometer = trip.tripOdometer};
+}
+
+std::optional<NavigationData> GetNavigationData() {
+  const Lock lock = LockGlobalData();
+  return Store().navigation;
+}
+
+void StoreNavigationData(const NavigationData& data) {
+  const Lock lock = LockGlobalData();
+  Store().navigation = data;
+}
+
+void InvalidateNavigationData() {
+  const Lock lock = LockGlobalData();
+  Store().navigation.reset();
+}
+
+bool IsExternalAntennaConnected() {
+  const Lock lock = LockGlobalData();
+  return Store().externalAntenna;
+}
+
+void SetExternalAntennaConnected(bool connected) {
+  const Lock lock = LockGlobalData();
+  Store().externalAntenna = connected;
+}
+
+void CheckFixStore(ByteSpan stored) {
+  const Lock lock = LockGlobalData();
+  ByteReader in(HasValidWordCheck(stored, kCheckOffset) ? stored : ByteSpan(), ByteOrder::Little);
+  Store().current = ReadFix(in);
+  Store().trip = {.odometer = in.F64(), .tripOdometer = in.F64()};
+  Store().recent = {};
+  Store().previousSolutionSeconds.reset();
+  InvalidateVelocity();
+  InvalidateNavigationData();
+}
+
+Bytes EncodeCurrentFixBlock() {
+  const Lock lock = LockGlobalData();
+  Bytes stored;
+  ByteWriter out(stored, ByteOrder::Little);
+  WriteFix(out, Store().current);
+  out.F64(Store().trip.odometer);
+  out.F64(Store().trip.tripOdometer);
+  AppendWordCheck(stored, FixStore::kStoredSize);
+  return stored;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,225 @@
+#include "core/store/track_log.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geodesy/great_circle.h"
+#include "core/store/fix_store.h"
+#include "core/store/map_link.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "core/store/word_check.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kCheckOffset = 64016;
+
+/// Metres and seconds.
+struct AutomaticMode {
+  double shortestStep;  ///< Smaller moves are noise
+  double reach;         ///< Standing still; it grows with the speed
+  double reachTime;
+};
+constexpr AutomaticMode kCoarse{.shortestStep = 10, .reach = 30, .reachTime = 10};
+constexpr AutomaticMode kFine{.shortestStep = 4, .reach = 10, .reachTime = 2};
+constexpr double kLeastTurnSineSquared = 0.04;  // 11.5 degrees
+
+TrackLog& Log() { return TrackLog::Instance(); }
+
+const AutomaticMode* AutomaticModeOf(TrackMode mode) {
+  return mode == TrackMode::AutoCoarse ? &kCoarse : mode == TrackMode::AutoFine ? &kFine : nullptr;
+}
+
+double LargeUnitInMetres(DistanceUnit unit) {
+  return unit == DistanceUnit::NauticalMilesYards ? 1852 : unit == DistanceUnit::KilometresMetres ? 1000 : 1609.344;
+}
+
+double Square(double value) { return value * value; }
+
+const TrackPoint& PointAtAge(int age) {
+  return Log().ring[(Log().extent.head + kTrackCapacity - age) % kTrackCapacity];
+}
+
+void RecordAfterInterval(const FixRecord& fix) {
+  Log().bends = {};
+  Log().lastSeen = PositionToMercator(fix.position);
+  if (Log().extent.count == 0 ||
+      ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= GetTrackRecordingInterval()) {
+    AppendTrackPoint(fix);
+  }
+}
+
+/// A bend shows only once the path has left it, so it is the position seen before this one that is recorded.
+void RecordBend(FixRecord fix, const AutomaticMode& mode) {
+  const MercatorPoint here = PositionToMercator(fix.position);
+  const MercatorPoint before = Log().lastSeen;
+  const MercatorStep step = MercatorStep::Between(before, here);
+  if (step.LengthSquared() <= Square(mode.shortestStep * kMercatorUnitsPerMetre)) return;
+  Log().lastSeen = here;
+
+  const double reach = mode.reach + mode.reachTime * GetVelocityRecord().value_or(VelocityRecord{}).speed;
+  const double reachSquared = Square(reach * kMercatorUnitsPerMetre / std::cos(fix.position.latitude));
+  const BendLimits limits{.reach = reachSquared, .lateral = reachSquared / 4, .turn = kLeastTurnSineSquared};
+  if (Log().bends.IsBend(step, MercatorStep::Between(PointAtAge(0).mercator, before).LengthSquared(), limits)) {
+    fix.position = MercatorToPosition(before);
+    AppendTrackPoint(fix);
+  }
+}
+
+void WritePoint(ByteWriter& out, const TrackPoint& point) {
+  out.F64(point.time.seconds);
+  out.F32(point.latitude);
+  out.F32(point.longitude);
+  out.F32(point.height);
+  out.I32(point.mercator.x);
+  out.I32(point.mercator.y);
+  out.I16(static_cast<std::int16_t>(point.time.week));
+  out.Fill(2);
+}
+
+TrackPoint ReadPoint(ByteReader& in) {
+  TrackPoint point;
+  point.time.seconds = in.F64();
+  point.latitude = in.F32();
+  point.longitude = in.F32();
+  point.height = in.F32();
+  point.mercator = {in.I32(), in.I32()};
+  point.time.week = in.I16();
+  in.Skip(2);
+  return point;
+}
+
+bool ReadLog(ByteSpan stored) {
+  if (!HasValidWordCheck(stored, kCheckOffset)) return false;
+  ByteReader in(stored, ByteOrder::Little);
+  for (TrackPoint& point : Log().ring) point = ReadPoint(in);
+  TrackExtent& extent = Log().extent;
+  extent.head = in.I16();
+  in.Skip(6);
+  extent.count = in.I16();
+  in.Skip(2);
+  extent.length = in.F32();
+  return extent.head >= 0 && extent.head < kTrackCapacity && extent.count >= 0 && extent.count <= kTrackCapacity &&
+         std::isfinite(extent.length);
+}
+
+}  // namespace
+
+TrackExtent GetTrackExtent() {
+  const Lock lock = LockGlobalData();
+  return Log().extent;
+}
+
+std::optional<TrackPoint> GetTrackPoint(int slot) {
+  if (slot < 0 || slot >= kTrackCapacity) return std::nullopt;
+  const Lock lock = LockGlobalData();
+  return Log().ring[slot];
+}
+
+std::vector<TrackPoint> GetTrackPoints() {
+  const Lock lock = LockGlobalData();
+  std::vector<TrackPoint> points;
+  points.reserve(Log().extent.count);
+  for (int age = Log().extent.count - 1; age >= 0; --age) points.push_back(PointAtAge(age));
+  return points;
+}
+
+void RecordTrackIfDue(const FixRecord& fix) {
+  const Lock lock = LockGlobalData();
+  const TrackMode mode = ReadSettings(setting::TrackMode);
+  if (mode == TrackMode::Off) return;
+  const AutomaticMode* automatic = AutomaticModeOf(mode);
+  if (automatic && Log().recordedInThisRun && Log().extent.count > 0) {
+    RecordBend(fix, *automatic);
+  } else {
+    RecordAfterInterval(fix);
+  }
+}
+
+void AppendTrackPoint(const FixRecord& fix) {
+  const TrackPoint point{.time = fix.time,
+                         .latitude = static_cast<float>(fix.position.latitude),
+                         .longitude = static_cast<float>(fix.position.longitude),
+                         .height = fix.height,
+                         .mercator = PositionToMercator(fix.position)};
+  const Lock lock = LockGlobalData();
+  TrackExtent& extent = Log().extent;
+  float growth = extent.count == 0 ? 0 : ComputeDistanceFast(PointAtAge(0).Position(), point.Position());
+  if (extent.count == kTrackCapacity) {
+    growth -= ComputeDistanceFast(PointAtAge(kTrackCapacity - 1).Position(), PointAtAge(kTrackCapacity - 2).Position());
+  }
+  extent.length = extent.count == 0 ? 0 : std::max(0.0F, extent.length + growth);
+  extent.count = std::min(extent.count + 1, kTrackCapacity);
+  extent.head = (extent.head + 1) % kTrackCapacity;
+  Log().ring[extent.head] = point;
+  Log().recordedInThisRun = true;
+}
+
+void FinishTrackRecording() {
+  const Lock lock = LockGlobalData();
+  const auto fix = GetCurrentFix();
+  const bool measured = fix && fix->mode != FixMode::Manual && fix->mode != FixMode::NoPosition;
+  if (measured && HasStatus(Status::GpsTimeKnown) && AutomaticModeOf(ReadSettings(setting::TrackMode))) {
+    RecordAfterInterval(*fix);
+  }
+}
+
+void SuspendTrackRecording() {
+  const Lock lock = LockGlobalData();
+  const TrackMode mode = ReadSettings(setting::TrackMode);
+  if (mode == TrackMode::Off) return;
+  WriteSettings(setting::TrackModeSaved, mode);
+  WriteSettings(setting::TrackMode, TrackMode::Off);
+}
+
+void ResumeTrackRecording() {
+  const Lock lock = LockGlobalData();
+  if (ReadSettings(setting::TrackMode) == TrackMode::Off) {
+    WriteSettings(setting::TrackMode, ReadSettings(setting::TrackModeSaved));
+  }
+}
+
+void ClearTrackLog() {
+  const Lock lock = LockGlobalData();
+  Log().extent = {};
+}
+
+void ClearTrackLogAndRedraw() {
+  ClearTrackLog();
+  NotifyMap(MapChange::Content);
+}
+
+float GetTrackRecordingInterval() {
+  constexpr double kLargeUnits[] = {0.01, 0.05, 0.1, 0.2, 0.5, 1, 2};
+  const TrackMode mode = ReadSettings(setting::TrackMode);
+  if (mode == TrackMode::Off) return 0;
+  if (const AutomaticMode* automatic = AutomaticModeOf(mode)) return static_cast<float>(automatic->reach);
+  const double units = kLargeUnits[static_cast<int>(mode) - static_cast<int>(TrackMode::EveryHundredth)];
+  return static_cast<float>(units * LargeUnitInMetres(ReadSettings(setting::DistanceUnit)));
+}
+
+void CheckTrackLog(ByteSpan stored) {
+  const Lock lock = LockGlobalData();
+  Log().recordedInThisRun = false;
+  if (ReadLog(stored)) return;
+  Log().ring.fill({});
+  ClearTrackLog();
+}
+
+Bytes EncodeTrackLog() {
+  const Lock lock = LockGlobalData();
+  Bytes stored;
+  ByteWriter out(stored, ByteOrder::Little);
+  for (const TrackPoint& point : Log().ring) WritePoint(out, point);
+  out.I16(static_cast<std::int16_t>(Log().extent.head));
+  out.Fill(6);
+  out.I16(static_cast<std::int16_t>(Log().extent.count));
+  out.Fill(2);
+  out.F32(Log().extent.length);
+  AppendWordCheck(stored, TrackLog::kStoredSize);
+  return stored;
+}
+
+}  // namespace plotvista
