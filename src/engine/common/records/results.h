@@ -1,0 +1,102 @@
+#pragma once
+
+#include <cmath>
+#include <optional>
+
+#include "base/bounded_vector.h"
+#include "engine/common/numeric/constants.h"
+#include "engine/common/numeric/gps_time.h"
+#include "engine/common/numeric/sv_set.h"
+#include "engine/common/numeric/vector3.h"
+
+// What the RTK core and the position filter hand to the solution output. Vectors and covariances are ECEF, in metres.
+
+namespace plotvista::engine {
+
+/// Dilution of precision.
+struct Dop {
+  double position = 0;
+  double time = 0;
+  Matrix3 local;  ///< Covariance factors along north, east and up.
+
+  double Horizontal() const { return std::sqrt(local(0, 0) + local(1, 1)); }
+  double Vertical() const { return std::sqrt(local(2, 2)); }
+};
+
+inline constexpr int kMaxResultResiduals = 16;
+
+/// The numbers appear in the log.
+enum class RtkStatus { None, Code, Float, PartiallyFixed, Fixed };
+
+/// One of the four measurement updates of an RTK epoch.
+struct UpdateSummary {
+  int count = 0;   ///< Satellites used.
+  double rms = 0;  ///< Of the post-fit residuals.
+};
+
+struct ResidualList {
+  SvSet satellites;
+  BoundedVector<double, kMaxResultResiduals> values;  ///< Of the first satellites, in ascending order.
+
+  std::optional<double> Of(SvIndex sv) const {
+    const int rank = satellites.RankOf(sv);
+    return rank >= 0 && rank < std::ssize(values) ? std::optional(values[rank]) : std::nullopt;
+  }
+};
+
+struct RtkEpochResult {
+  bool valid = false;  ///< Otherwise only the time is filled.
+  RtkStatus status = RtkStatus::None;
+  WeekMs time = 0;
+  int epochCounter = 0;  ///< 1 for the first epoch after a reset.
+
+  Vector3 baseline;           ///< Rover minus base.
+  Vector3 contrastVector;     ///< Flying RTK's smoothed correction, which the output adds to the baseline.
+  Vector3 lastContrastInput;  ///< The same before smoothing.
+  double clock = 0;
+  Vector3 velocity;  ///< 0 when the model has no velocity states.
+  double positionSigma = 0;
+  Matrix3 positionCovariance;
+  Matrix3 velocityCovariance;
+
+  SvSet satellites;  ///< Used by any update.
+  Dop dop;
+  PerBand<UpdateSummary> code;
+  PerBand<UpdateSummary> carrier;
+  ResidualList codeResiduals;     ///< L1
+  ResidualList carrierResiduals;  ///< L1
+
+  PerBand<int> fixedAmbiguities;
+  PerBand<int> allAmbiguities;  ///< Fixed and float.
+  double ambiguityRatio = 0;
+};
+
+enum class CorrectionType { None, Dgps, Sbas };
+
+struct KfpSatellite {
+  SvNumber number;
+  double residual = 0;  ///< Of the code, post-fit.
+};
+
+struct KfpSolution {
+  bool valid = false;  ///< Otherwise only the time is filled.
+  WeekMs time = 0;
+  Vector3 position;
+  Matrix3 covariance;
+  std::optional<Vector3> velocity;
+  BoundedVector<KfpSatellite, kMaxResultResiduals> satellites;
+  Dop dop;
+  CorrectionType correctionType = CorrectionType::None;
+  int station = -1;  ///< Of DGPS corrections.
+  double age = 0;    ///< Of the corrections, seconds.
+};
+
+/// How far the position filter has moved since an earlier epoch: it carries the last RTK solution forward.
+struct KfpDisplacementBlock {
+  bool valid = false;
+  WeekMs since = 0;
+  Vector3 displacement;
+  Matrix3 covariance;
+};
+
+}  // namespace plotvista::engine

@@ -1,0 +1,255 @@
+#include "engine/common/settings/settings_keys.h"
+
+#include "base/text.h"
+#include "engine/common/settings/param_file.h"
+
+namespace plotvista::engine {
+namespace {
+
+// The spelling is that of the files in use.
+
+constexpr ParamEntry<DataInSettings> kDataInKeys[] = {
+    {"Base  b-file", &DataInSettings::baseObservationFile},
+    {"Rover b-file", &DataInSettings::roverObservationFile},
+    {"SP3 Precise orbits", &DataInSettings::preciseOrbitFile},
+    {"Antenna info file", &DataInSettings::antennaFile},
+    {"Base  antenna name", &DataInSettings::baseAntenna},
+    {"Rover antenna name", &DataInSettings::roverAntenna},
+    {"FKP   f-file", &DataInSettings::fkpFile},
+    {"MAC   n-file", &DataInSettings::macFile},
+    {"WAAS corrections w-file", &DataInSettings::sbasFile},
+    {"WAAS corrections SV number (0 means auto)", &DataInSettings::sbasCorrectionSatellite},
+    {"Process start time, sec", &DataInSettings::startTime},
+    {"Process end time, sec", &DataInSettings::endTime},
+    {"Epoch interval, sec", &DataInSettings::epochInterval},
+    {"Forbidden SV's, example 1,30,48", &DataInSettings::forbiddenSatellites},
+    {"Elevation cut off angle [deg]", &DataInSettings::elevationMask},
+    {"Static Base", &DataInSettings::staticBase},
+    {"Use P1 slot", &DataInSettings::useP1Slot},
+    {"Allow Debug Output", &DataInSettings::allowDebugOutput},
+    {"Use supplementary data", &DataInSettings::useSupplementaryData},
+    {"Ionosphere params file name", &DataInSettings::ionosphereFile},
+    {"'Main.ini' file name", &DataInSettings::mainFile},
+    {"'Supp.ini' file name", &DataInSettings::suppFile},
+    {" 'Fst.ini' file name", &DataInSettings::fstFile},
+    {" 'Kfp.ini' file name", &DataInSettings::kfpFile},
+    {"  'PP.tst' file name", &DataInSettings::ppTstFile},
+    {"Arrow initialization file name", &DataInSettings::arrowFile},
+    {"Base coord. file name", &DataInSettings::baseCoordinateFile},
+    {"Base Line coord. file name", &DataInSettings::baselineFile},
+};
+
+constexpr ParamEntry<MainSettings> kMainKeys[] = {
+    {"USE GLONASS", &MainSettings::useGlonass},
+    {"USE WAAS", &MainSettings::useSbas},
+    {"L1 code", &MainSettings::useL1Code},
+    {"L1 carrier", &MainSettings::useL1Carrier},
+    {"L2 code", &MainSettings::useL2Code},
+    {"L2 carrier", &MainSettings::useL2Carrier},
+    {"Iono-free only combination", &MainSettings::ionoFreeOnly},
+    {"Code Data Decimation, sec", &MainSettings::codeDecimation},
+    {"Snr cut off level, dBHz", &MainSettings::snrMask},
+    {"Elevation cut-off angle, degrees", &MainSettings::elevationMask},
+    {"Ambiguities fixing cut-off angle, degrees", &MainSettings::fixingElevationMask},
+    {"Kinematics model", &MainSettings::kinematicsModel},
+    {"Clock model", &MainSettings::clockModel},
+    {"Ionosphere estimation", &MainSettings::ionosphereEstimation},
+    {"Klobuchar ionosphere compensation", &MainSettings::klobucharCompensation},
+    {"Troposphere estimation", &MainSettings::troposphereEstimation},
+    {"Wet Troposphere compensation", &MainSettings::wetTroposphereCompensation},
+    {"Inter-band code bias estimation", &MainSettings::codeBiasEstimation},
+    {"L2-L1 antenna phase center vertical offset estimation", &MainSettings::phaseCenterEstimation},
+    {"KPI initialisation", &MainSettings::kpiInitialisation},
+    {"ARROW operation", &MainSettings::arrowOperation},
+    {"Ambiguity fixing strategy", &MainSettings::fixingStrategy},
+    {"Ambiguity fixing reliability", &MainSettings::fixingReliability},
+    {"Allow Glonass Fix", &MainSettings::allowGlonassFix},
+    {"Enable flying Rtk", &MainSettings::flyingRtk},
+    {"Ambiguity Search Decimation, sec", &MainSettings::searchDecimation},
+    {"Max range for instant fix, km", &MainSettings::maxInstantFixRangeKm},
+    {"Max range for fix, km", &MainSettings::maxFixRangeKm},
+};
+
+constexpr ParamEntry<SuppSettings> kSuppKeys[] = {
+    {"Apply code smoothing corrections", &SuppSettings::applyCodeSmoothing},
+    {"Weighting multipath by elevation", &SuppSettings::weightMultipathByElevation},
+    {"Apply SNR information", &SuppSettings::applySnr},
+    {"SNR to set NonCoherent flag", &SuppSettings::nonCoherentSnr},
+    {"Process cycle slip warning", &SuppSettings::slipWarningMode},
+    {"GPS code1 sigma, meter", &SuppSettings::gpsCode1Sigma},
+    {"GPS carr1 sigma, cycle L1", &SuppSettings::gpsCarrier1Sigma},
+    {"GPS code2 sigma, meter", &SuppSettings::gpsCode2Sigma},
+    {"GPS carr2 sigma, cycle L2", &SuppSettings::gpsCarrier2Sigma},
+    {"SBAS code1 sigma, meter", &SuppSettings::sbasCode1Sigma},
+    {"SBAS carr1 sigma, cycle L1", &SuppSettings::sbasCarrier1Sigma},
+    {"GLONASS code1 sigma, meter", &SuppSettings::glonassCode1Sigma},
+    {"GLONASS carr1 sigma, cycle L1", &SuppSettings::glonassCarrier1Sigma},
+    {"GLONASS code2 sigma, meter", &SuppSettings::glonassCode2Sigma},
+    {"GLONASS carr2 sigma, cycle L2", &SuppSettings::glonassCarrier2Sigma},
+    {"Noise correlation interval, seconds", &SuppSettings::noiseCorrelationTime},
+    {"Multipath correlation interval, seconds", &SuppSettings::multipathCorrelationTime},
+    {"Primary band", &SuppSettings::primaryBand},
+    {"Codes combination", &SuppSettings::codeCombination},
+    {"Carriers combination", &SuppSettings::carrierCombination},
+    {"Preset alpha", &SuppSettings::presetAlpha},
+    {"Decorr Ionosphere Ppm", &SuppSettings::decorrIonospherePpm},
+    {"Decorr Weight Iono By Elevation", &SuppSettings::decorrWeightIonoByElevation},
+    {"Decorr Tropo Scale Sigma", &SuppSettings::decorrTroposphereSigma},
+    {"Decorr Orbit Error Ppm", &SuppSettings::decorrOrbitPpm},
+    {"Use satellites without FKP", &SuppSettings::useSatellitesWithoutFkp},
+    {"Trust zero fkp", &SuppSettings::trustZeroFkp},
+    {"Ionosphere ppm scale for satellites with FKP", &SuppSettings::ionosphereScaleWithFkp},
+    {"Measurement covar scale for satellites without FKP", &SuppSettings::covarianceScaleWithoutFkp},
+    {"Do not search ambiguity with Sats less than", &SuppSettings::minSearchSatellites},
+    {"Do not search ambiguity with GST higher than, meters", &SuppSettings::maxSearchSigma},
+    {"Ambiguity ratio smoothing interval, epochs", &SuppSettings::ratioSmoothingEpochs},
+    {"Ambiguity stability interval, epochs", &SuppSettings::stabilityEpochs},
+    {"Number of integers searched", &SuppSettings::integersSearched},
+    {"Minimum number of DD to start partial fixing", &SuppSettings::partialFixMinDifferences},
+    {"Maximum number of ambiguities to deselect", &SuppSettings::partialFixMaxDeselected},
+    {"Minimum time to start partial fixing, seconds", &SuppSettings::partialFixMinTime},
+    {"Maximum GST to start partial fixing, meters", &SuppSettings::partialFixMaxSigma},
+    {"Inflating thresholds for partial fixing", &SuppSettings::partialFixThresholdFactor},
+    {"Search GPS-GLN reference combinations", &SuppSettings::searchGpsGlonassReferences},
+    {"GPS-GLN carrier bias tolerance, cycle", &SuppSettings::gpsGlonassBiasTolerance},
+    {"Ionosphere ppm factor", &SuppSettings::ionospherePpm},
+    {"ppm weighting by elevation", &SuppSettings::weightPpmByElevation},
+    {"Ionosphere correlation interval, seconds", &SuppSettings::ionosphereCorrelationTime},
+    {"Do not model ionosphere for baselines shorter, km", &SuppSettings::ionosphereOffBelowKm},
+    {"Model ionosphere for baselines longer, km", &SuppSettings::ionosphereOnAboveKm},
+    {"Do not Model ionosphere for baselines longer, km", &SuppSettings::ionosphereOffAboveKm},
+    {"Model ionosphere for code measurements", &SuppSettings::ionosphereForCode},
+    {"Troposphere baseline length ppm factor", &SuppSettings::troposphereLengthPpm},
+    {"Troposphere altitude ppm factor", &SuppSettings::troposphereHeightPpm},
+    {"Troposphere correlation interval, seconds", &SuppSettings::troposphereCorrelationTime},
+    {"Do not model troposphere for baselines shorter", &SuppSettings::troposphereOffBelowKm},
+    {"Do not model troposphere for delta altitude less", &SuppSettings::troposphereOffBelowHeight},
+    {"Model troposphere for code measurements", &SuppSettings::troposphereForCode},
+    {"L2-L1 antenna phase center vertical offset, meter", &SuppSettings::phaseCenterOffset},
+    {"L2-L1 antenna phase center vertical offset RMS, meter", &SuppSettings::phaseCenterSigma},
+    {"Maximum antenna phase center DRIFT, meter/sec", &SuppSettings::phaseCenterDrift},
+    {"Maximum antenna phase center AGE, sec", &SuppSettings::maxPhaseCenterAge},
+    {"Inter-band code bias RMS, meter", &SuppSettings::codeBiasSigma},
+    {"Inter-channel GLN code bias RMS, meter", &SuppSettings::glonassChannelCodeSigma},
+    {"Inter-channel GLN carrier bias RMS, cycle", &SuppSettings::glonassChannelCarrierSigma},
+    {"Maximum inter-band code bias drift, meter/sec", &SuppSettings::codeBiasDrift},
+    {"Maximum common carrier ambiguity drift, cycle/sec", &SuppSettings::commonAmbiguityDrift},
+    {"Maximum independent carrier ambiguity drift, cycle/sec", &SuppSettings::independentAmbiguityDrift},
+    {"Maximum common GLN-GPS carrier ambiguity drift, cycle/sec", &SuppSettings::glonassGpsAmbiguityDrift},
+    {"Min number of Sats to OTF initialise baseline", &SuppSettings::minInitialisationSatellites},
+    {"Max primary band carrier residuals norm, meters", &SuppSettings::maxCarrierResidualNorm},
+    {"Max data hole, seconds", &SuppSettings::maxDataHole},
+    {"Max RMS, meters", &SuppSettings::maxRms},
+    {"Max position degradation, meters", &SuppSettings::maxPositionDegradation},
+    {"Maximum ambiguity age, second", &SuppSettings::maxAmbiguityAge},
+    {"Maximum ionosphere age, second", &SuppSettings::maxIonosphereAge},
+    {"Maximum L1-L2 code bias age, second", &SuppSettings::maxCodeBiasAge},
+    {"Maximum carrier skip count, epochs", &SuppSettings::maxCarrierSkipCount},
+    {"Max number of cycle slips to isolate", &SuppSettings::maxSlipsToIsolate},
+    {"Threshold inflating for cycle slips detection", &SuppSettings::slipThresholdFactor},
+    {"Tolerance to fix cycle slips, cycle", &SuppSettings::slipFixTolerance},
+    {"Max number of outliers to isolate", &SuppSettings::maxOutliersToIsolate},
+    {"Threshold inflating for outliers detection", &SuppSettings::outlierThresholdFactor},
+    {"WAAS code bias sigma, meters", &SuppSettings::sbasCodeBiasSigma},
+    {"WAAS carrier bias sigma, meters", &SuppSettings::sbasCarrierBiasSigma},
+    {"WAAS code bias correlation interval, seconds", &SuppSettings::sbasCodeBiasCorrelationTime},
+    {"WAAS carrier bias correlation interval, seconds", &SuppSettings::sbasCarrierBiasCorrelationTime},
+    {"GLONASS code bias sigma, meters", &SuppSettings::glonassCodeBiasSigma},
+    {"GLONASS code bias correlation interval, seconds", &SuppSettings::glonassCodeBiasCorrelationTime},
+    {"USING Joseph update method for Kalman Filter", &SuppSettings::josephUpdate},
+    {"Code smoothing algorithm", &SuppSettings::smoothingAlgorithm},
+    {"Smooth base data", &SuppSettings::smoothBaseData},
+    {"Second order code smoothing interval, sec", &SuppSettings::secondOrderSmoothingTime},
+    {"First order code smoothing interval, sec", &SuppSettings::firstOrderSmoothingTime},
+    {"CA-P1 receiver bias smoothing interval, sec", &SuppSettings::caP1ReceiverBiasTime},
+    {"CA-P1 Sat bias smoothing interval, sec", &SuppSettings::caP1SatelliteBiasTime},
+    {"CA-P1 code combination factor", &SuppSettings::caP1CombinationFactor},
+    {"BaseData GPS SNR mask", &SuppSettings::baseGpsSnrMask},
+    {"BaseData GLN SNR mask", &SuppSettings::baseGlonassSnrMask},
+    {"BaseData SBAS SNR mask", &SuppSettings::baseSbasSnrMask},
+    {"BaseData smooth count mask", &SuppSettings::baseSmoothCountMask},
+    {"R-adaptation", &SuppSettings::rAdaptation},
+};
+
+constexpr ParamEntry<ArrowSettings> kArrowKeys[] = {
+    {"Baseline Length (meters)", &ArrowSettings::length},
+    {"Baseline Length Sigma (meters)", &ArrowSettings::lengthSigma},
+    {"Max Arrow Elevation (degrees)", &ArrowSettings::maxElevation},
+    {"Max number of iterations", &ArrowSettings::maxIterations},
+    {"Treshold factor alpha to leave iterative loop", &ArrowSettings::convergenceFactor},
+    {"Inflating sigma", &ArrowSettings::sigmaInflation},
+};
+
+constexpr ParamEntry<PpTstSettings> kPpTstKeys[] = {
+    {"Enable Fast Rtk", &PpTstSettings::fastRtk},
+    {"Latency, seconds ( 0 - 30 )", &PpTstSettings::latency},
+    {"Decimation, seconds", &PpTstSettings::decimation},
+    {"Data-link dropout period, seconds", &PpTstSettings::dropoutPeriod},
+    {"Data-link dropout interval, seconds", &PpTstSettings::dropoutInterval},
+    {"Enable Arrow Calibration", &PpTstSettings::arrowCalibration},
+    {"Rover-only Mode", &PpTstSettings::roverOnly},
+    {"Backward Processing", &PpTstSettings::backwardProcessing},
+    {"Auto reset mode", &PpTstSettings::autoResetMode},
+    {"Time out interval, seconds", &PpTstSettings::autoResetInterval},
+    {"Never fix ambiguity before, seconds", &PpTstSettings::neverFixBefore},
+    {"Always fix ambiguity after, seconds", &PpTstSettings::alwaysFixAfter},
+    {"Decimation of L2 data epochs", &PpTstSettings::l2Decimation},
+    {"Decimation of code data epochs ", &PpTstSettings::codeDecimation},
+};
+
+constexpr ParamEntry<FstSettings> kFstKeys[] = {
+    {"Maximum age, seconds", &FstSettings::maxAge},
+    {"Kill parameter q for integrated GM model, me^2/s^3", &FstSettings::processNoise},
+    {"Code Sigma, m ", &FstSettings::codeSigma},
+    {"Carrier Sigma, m ", &FstSettings::carrierSigma},
+    {"Maximum skip count ", &FstSettings::maxSkipCount},
+    {"Maximum guard ratio ", &FstSettings::maxGuardRatio},
+};
+
+constexpr ParamEntry<KfpSettings> kKfpKeys[] = {
+    {"Use WAAS correction in position computation", &KfpSettings::useSbas},
+    {"Use WAAS Fast and Long correction", &KfpSettings::useSbasFastAndLong},
+    {"Use DGPS correction in position computation", &KfpSettings::useDgps},
+    {"Allowed Sbas prn (for corrections), example 33,39", &KfpSettings::allowedSbasSatellites},
+    {"Use SBAS code in update", &KfpSettings::useSbasCode},
+    {"Use SBAS carr in update", &KfpSettings::useSbasCarrier},
+    {"Initial code bias, meters", &KfpSettings::initialCodeBias},
+    {"WAAS code bias sigma, meters", &KfpSettings::sbasCodeBiasSigma},
+    {"WAAS code correlation interval, seconds", &KfpSettings::sbasCodeCorrelationTime},
+    {"WAAS carr bias sigma, meters", &KfpSettings::sbasCarrierBiasSigma},
+    {"WAAS carr correlation interval, seconds", &KfpSettings::sbasCarrierCorrelationTime},
+    {"Use azimuth mask", &KfpSettings::useAzimuthMask},
+    {"Minimum azimuth mask, deg", &KfpSettings::minMaskAzimuth},
+    {"Maximum azimuth mask, deg", &KfpSettings::maxMaskAzimuth},
+    {"Mask start time, sec", &KfpSettings::maskStartTime},
+    {"Mask end time, sec", &KfpSettings::maskEndTime},
+    {"Additional code sigma, meters", &KfpSettings::additionalCodeSigma},
+    {"Additional carr sigma, meters", &KfpSettings::additionalCarrierSigma},
+    {"WAAS calibrator code bias reset threshold, meters", &KfpSettings::sbasCodeBiasResetThreshold},
+    {"WAAS calibrator carr bias reset threshold, meters", &KfpSettings::sbasCarrierBiasResetThreshold},
+    {"Tropo parameter correlation interval, seconds", &KfpSettings::troposphereCorrelationTime},
+    {"Tropo parameter sigma, meters", &KfpSettings::troposphereSigma},
+    {"Averaged s parameter", &KfpSettings::averagedS},
+    {"Sat Rms", &KfpSettings::satRms},
+    {"Process CS as LOC", &KfpSettings::slipIsLossOfLock},
+};
+
+}  // namespace
+
+void ReadParameters(std::string_view text, DataInSettings& settings) { ApplyParamFile(text, kDataInKeys, settings); }
+void ReadParameters(std::string_view text, MainSettings& settings) { ApplyParamFile(text, kMainKeys, settings); }
+void ReadParameters(std::string_view text, SuppSettings& settings) { ApplyParamFile(text, kSuppKeys, settings); }
+void ReadParameters(std::string_view text, ArrowSettings& settings) { ApplyParamFile(text, kArrowKeys, settings); }
+void ReadParameters(std::string_view text, PpTstSettings& settings) { ApplyParamFile(text, kPpTstKeys, settings); }
+void ReadParameters(std::string_view text, FstSettings& settings) { ApplyParamFile(text, kFstKeys, settings); }
+void ReadParameters(std::string_view text, KfpSettings& settings) { ApplyParamFile(text, kKfpKeys, settings); }
+
+void ReadParameters(std::string_view text, ExtraParameters& extra) {
+  for (const ParamLine& line : SplitParamFile(text)) {
+    for (int number = 0; number < ExtraParameters::kCount; ++number) {
+      if (line.key == ParamKey(Format("Extra parameter No %2d", number))) ParseParam(line.value, extra.values[number]);
+    }
+  }
+}
+
+}  // namespace plotvista::engine
