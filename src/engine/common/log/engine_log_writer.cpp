@@ -16,7 +16,7 @@ bool EngineLogWriter::Open(const std::filesystem::path& path) {
   CloseFile();
   file_.open(path, std::ios::binary | std::ios::trunc);
   if (!file_.is_open()) return false;
-  writer_ = std::jthread([this](std::stop_token stop) { RunWriter(stop); });
+  writer_.emplace("engine log", [this](std::stop_token stop) { RunWriter(stop); });
   open_ = true;
   return true;
 }
@@ -54,8 +54,7 @@ void EngineLogWriter::Write(LogChannel channel, ByteSpan bytes) {
 
 void EngineLogWriter::CloseFile() {
   if (!open_.exchange(false)) return;
-  writer_.request_stop();
-  writer_.join();
+  writer_.reset();
 
   const std::uint32_t now = tick_();
   std::unique_lock lock(mutex_);

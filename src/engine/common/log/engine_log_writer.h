@@ -8,10 +8,11 @@
 #include <fstream>
 #include <functional>
 #include <mutex>
-#include <thread>
+#include <optional>
 
 #include "base/bounded_vector.h"
 #include "engine/common/log/engine_log.h"
+#include "platform/threads/thread.h"
 
 namespace plotvista::engine {
 
@@ -84,7 +85,7 @@ class EngineLogWriter final : public LogSink {
   std::size_t writePosition_ = 0;
   std::uint32_t blockNumber_ = 1;
 
-  std::jthread writer_;
+  std::optional<Thread> writer_;
 };
 
 }  // namespace plotvista::engine
