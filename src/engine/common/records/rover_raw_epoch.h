@@ -43,6 +43,7 @@ struct SatelliteState {
   double clockOffset = 0;  ///< Seconds.
   double groupDelay = 0;   ///< Seconds, on L1; not contained in the clock offset.
   int issue = kNoIssue;    ///< Of the ephemeris used.
+  int quality = 0;         ///< The broadcast accuracy figure (URA); 0 for GLONASS.
 };
 
 struct RoverSatMeasurement {

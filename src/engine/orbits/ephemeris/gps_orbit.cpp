@@ -26,9 +26,8 @@ struct InPlane {
 };
 
 Changing SolveKepler(const GpsEphemeris& ephemeris, double sinceToe) {
-  const double meanMotion =
-      std::sqrt(kGravitationalConstant) / (Square(ephemeris.sqrtA) * ephemeris.sqrtA) +
-      kRadiansPerSemicircle * ephemeris.deltaN;
+  const double meanMotion = std::sqrt(kGravitationalConstant) / (Square(ephemeris.sqrtA) * ephemeris.sqrtA) +
+                            kRadiansPerSemicircle * ephemeris.deltaN;
   const double meanAnomaly = meanMotion * sinceToe + kRadiansPerSemicircle * ephemeris.m0;
   double anomaly = meanAnomaly;
   for (int i = 0; i < kKeplerRounds; ++i) anomaly = meanAnomaly + ephemeris.eccentricity * std::sin(anomaly);
