@@ -16,6 +16,8 @@ struct Vertex {
   UnitPoint point;
   /// For areas: whether the edge from here to the next vertex is outlined. Not so where a larger area was cut.
   bool edgeVisible = true;
+
+  bool operator==(const Vertex&) const = default;
 };
 
 /// A feature to be written, in file units.
@@ -31,6 +33,8 @@ struct MapFeature {
   /// Points, lines and areas only.
   std::optional<FeatureAttributes> attributes;
   std::string text;
+
+  bool operator==(const MapFeature&) const = default;
 };
 
 /// A record that is ready for whichever cell it goes to.
