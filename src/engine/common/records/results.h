@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cmath>
 #include <optional>
 
 #include "base/bounded_vector.h"
@@ -8,20 +7,11 @@
 #include "engine/common/numeric/gps_time.h"
 #include "engine/common/numeric/sv_set.h"
 #include "engine/common/numeric/vector3.h"
+#include "engine/common/records/dop.h"
 
 // What the RTK core and the position filter hand to the solution output. Vectors and covariances are ECEF, in metres.
 
 namespace plotvista::engine {
-
-/// Dilution of precision.
-struct Dop {
-  double position = 0;
-  double time = 0;
-  Matrix3 local;  ///< Covariance factors along north, east and up.
-
-  double Horizontal() const { return std::sqrt(local(0, 0) + local(1, 1)); }
-  double Vertical() const { return std::sqrt(local(2, 2)); }
-};
 
 inline constexpr int kMaxResultResiduals = 16;
 
