@@ -15,14 +15,13 @@ enum class MapChange : std::uint32_t { Content = 0x800, OverlayGeometry = 0x2000
 /// any thread, and with the global data lock held.
 class MapLink : public Singleton<MapLink> {
  public:
+  virtual ~MapLink() = default;
+
   virtual void RequestMapRedraw(Flags<MapChange> changes) = 0;
   virtual void UpdateWaypointIcon(int slot, const WaypointRecord& waypoint, bool present) = 0;
   virtual void EraseCursorLine() = 0;
   /// Whether the user is moving about the map with the cursor. Asked on the main thread.
   virtual bool CursorViewActive() const = 0;
-
- protected:
-  ~MapLink() = default;
 };
 
 inline void NotifyMap(Flags<MapChange> changes) {

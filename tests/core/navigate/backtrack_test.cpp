@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "core/navigate/backtrack_route.h"
+#include "tests/support/core/test_core.h"
+
+namespace plotvista::test {
+namespace {
+
+const LatLon kHome = Degrees(47, 8);
+
+class BacktrackTest : public testing::Test, public TestCore {
+ protected:
+  static void Record(double north, double east) { AppendTrackPoint(MakeFix(Offset(kHome, north, east))); }
+};
+
+TEST_F(BacktrackTest, TrackBackPicksPointsApartAndSuspendsRecordingOnlyWhileItRuns) {
+  WriteSettings(setting::TrackMode, TrackMode::AutoFine);
+  for (int i = 0; i < 3; ++i) Record(5.0 * i, 0);
+  EXPECT_FALSE(StartTrackBack());
+  EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::AutoFine);
+
+  for (int i = 3; i < 10; ++i) Record(5.0 * i, 0);
+  ASSERT_TRUE(StartTrackBack());
+  EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::Off);
+  EXPECT_EQ(GetTrackBackLegCount(), 2);
+  EXPECT_EQ(GetWaypoint(kTrackBackEndSlot)->position, GetTrackPoint(5)->Position());
+  EXPECT_FALSE(ComputeTrackBackLeg(2) || SetTrackBackPoint(2) || DeleteWaypoint(kTrackBackEndSlot));
+
+  DeliverFix(Offset(kHome, 40, 0));
+  ResetTrackBack();
+  EXPECT_FALSE(GetNavigationData() || GetTrackBackPoint());
+  EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::AutoFine);
+
+  StartTrackBack();
+  ASSERT_TRUE(SaveMemoryFile());
+  Restart();
+  EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::AutoFine);
+}
+
+TEST_F(BacktrackTest, AShortTrackBecomesARoutePointForPoint) {
+  for (int i = 0; i < 20; ++i) Record(50.0 * i, 0);
+  EXPECT_EQ(CreateBacktrackRoute(), 20) << "there is no fix to close the trail with";
+  DeliverFix(GetTrackPoints().back().Position());
+  EXPECT_EQ(CreateBacktrackRoute(), 20) << "the closing point repeats the last one";
+
+  const RouteRecord route = *GetRoute(1);
+  EXPECT_EQ(GetWaypoint(route.points.front().slot)->name, "T02P01");
+  EXPECT_EQ(GetWaypoint(route.points.front().slot)->position, GetTrackPoint(0)->Position());
+  EXPECT_EQ(GetWaypoint(route.points.back().slot)->name, "T02P20");
+}
+
+TEST_F(BacktrackTest, ALongTrackKeepsItsCornersAndItsLength) {
+  std::mt19937 random(3);
+  const auto noise = [&] { return static_cast<double>(random() % 200) / 100 - 1; };
+  for (const int pointsPerSide : {8, 200}) {
+    ClearTrackLog();
+    std::vector<LatLon> corners;
+    for (int side = 0; side < 10; ++side) {
+      const double north = 3000.0 * ((side + 1) / 2), east = 3000.0 * (side / 2);
+      corners.push_back(Offset(kHome, north, east));
+      for (int i = 0; i < pointsPerSide; ++i) {
+        const double along = 3000.0 * i / pointsPerSide;
+        Record(north + (side % 2 == 0 ? along : noise()), east + (side % 2 == 0 ? noise() : along));
+      }
+    }
+    const int route = *FindFreeRoute();
+    ASSERT_GE(CreateBacktrackRoute(), 11);
+    const RouteRecord record = *GetRoute(route);
+    for (const LatLon corner : corners) {
+      EXPECT_TRUE(std::ranges::any_of(record.points, [&](RoutePointRef point) {
+        return ComputeDistanceBearing(corner, GetWaypoint(point.slot)->position).length < 60;
+      }));
+    }
+    double length = 0;
+    for (const RouteLeg& leg : record.legs) length += leg.length;
+    EXPECT_NEAR(length / GetTrackExtent().length, 1, 0.02);
+  }
+}
+
+TEST_F(BacktrackTest, AnyTrackFitsARouteOrLeavesNothingBehind) {
+  for (int i = 0; i < 500; ++i) Record(0, 0);
+  EXPECT_EQ(CreateBacktrackRoute(), 0);
+  EXPECT_EQ(CountUserWaypoints(), 0);
+
+  for (int i = 0; i < kTrackCapacity; ++i) Record(i * 10.0, i % 2 * 5000.0);
+  const int count = CreateBacktrackRoute();
+  EXPECT_GE(count, 2);
+  EXPECT_EQ(GetRoute(0)->points.size(), count);
+
+  while (CountUserWaypoints() < kUserWaypointCount - 30) AddTestWaypoint("FILL", kHome);
+  EXPECT_EQ(CreateBacktrackRoute(), 0);
+  EXPECT_FALSE(GetRoute(1));
+}
+
+}  // namespace
+}  // namespace plotvista::test

@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "base/angles.h"
+#include "tests/support/core/test_core.h"
+
+namespace plotvista::test {
+namespace {
+
+const LatLon kHome = Degrees(47, 8);
+
+class NavigationTest : public testing::Test, public TestCore {
+ protected:
+  const int home = AddTestWaypoint("HOME", kHome);
+  const int north = AddTestWaypoint("NORTH", Offset(kHome, 1000, 0));
+};
+
+TEST_F(NavigationTest, AGoToNeedsAFixAndAWaypointAndEndsARoute) {
+  AddTestRoute(0, {north, home});
+  StartRouteNavigation(0);
+  EXPECT_FALSE(GoToWaypoint(north));
+  DeliverFix(kHome);
+  EXPECT_FALSE(GoToWaypoint(500));
+  EXPECT_EQ(GetTargetWaypoint(), home);
+
+  const int other = AddTestWaypoint("OTHER", Offset(kHome, 0, 300));
+  ASSERT_TRUE(GoToWaypoint(other));
+  EXPECT_FALSE(GetNavigationData() || GetActiveRoute() || DeleteWaypoint(other));
+  DeliverFix(Offset(kHome, 0, 100));
+  RestartGoTo();
+  EXPECT_NEAR(GetGoToLeg()->leg.length, 200, 0.01);
+
+  CancelGoTo();
+  EXPECT_EQ(ReadSettings(setting::NavigationMode), NavigationMode::None);
+  EXPECT_FALSE(GetTargetWaypoint() || GetWaypoint(kGoToStartSlot));
+  EXPECT_TRUE(DeleteWaypoint(other));
+}
+
+TEST_F(NavigationTest, TheResultsOfAFixBesideTheLeg) {
+  DeliverFix(kHome);
+  GoToWaypoint(north);
+  DeliverFix(Offset(kHome, 600, -300), 10, 0);
+  NavigationData data = *GetNavigationData();
+  EXPECT_EQ(data.targetName, "NORTH");
+  EXPECT_EQ(data.from, kHome);
+  EXPECT_NEAR(data.distance, 500, 0.05);
+  EXPECT_NEAR(data.bearing, std::atan2(3, 4), 1e-3);
+  EXPECT_NEAR(data.crossTrack, 300, 0.05);
+  EXPECT_TRUE(data.leftOfTrack && !data.turnLeft && data.nearLeg && !data.arrived);
+  EXPECT_NEAR(data.vmg, 8, 0.01);
+  EXPECT_NEAR(data.speedAlongLeg, 10, 0.01);
+  EXPECT_NEAR(data.timeToGo, 62.5, 0.05);
+  EXPECT_NEAR(data.eta, kStartTime.seconds + 62.5, 0.1);
+
+  DeliverFix(Offset(kHome, 600, 300), 10, 2);
+  data = *GetNavigationData();
+  EXPECT_TRUE(!data.leftOfTrack && data.turnLeft);
+  EXPECT_EQ(data.vmg + data.timeToGo + data.eta, 0);
+
+  DeliverFix(Offset(kHome, 981, 0), 10, 0);
+  EXPECT_EQ(GetNavigationData()->timeToGo, 0);
+  DeliverFix(Offset(kHome, 1001, 50), 10, 0);
+  EXPECT_TRUE(GetNavigationData()->arrived && GetNavigationData()->within200Feet);
+}
+
+TEST_F(NavigationTest, ALegEndsAtTheBisectorInsideATurnAndSquareOutside) {
+  const struct {
+    double turn;          ///< Degrees to the right
+    double seenFromTurn;  ///< The fix's direction from the turning point, against the direction of travel
+    bool passed;
+  } cases[] = {{0, 95, false},     {0, 85, true},     {0, -85, true},  {0, -95, false},
+               {90, 140, false},   {90, 130, true},   {90, -85, true}, {90, -95, false},
+               {-90, -140, false}, {-90, -130, true}, {-90, 85, true}, {-90, 95, false}};
+  const LatLon turnPoint = GetWaypoint(north)->position;
+  const int end = AddTestWaypoint("END", kHome);
+  for (const double course : {0, 100, 200, 300}) {
+    for (const auto& [turn, seenFromTurn, passed] : cases) {
+      PutWaypoint({.position = ProjectPosition(turnPoint, 1000, ToRadians(course + 180))}, home);
+      PutWaypoint({.position = ProjectPosition(turnPoint, 1000, ToRadians(course + turn))}, end);
+      AddTestRoute(0, {home, north, end});
+      StartRouteNavigation(0);
+      DeliverFix(ProjectPosition(turnPoint, 100, ToRadians(course + seenFromTurn)));
+      EXPECT_EQ(GetNavigationData()->leg, passed ? 1 : 0) << course << ' ' << turn << ' ' << seenFromTurn;
+    }
+  }
+}
+
+TEST_F(NavigationTest, OneFixCanPassSeveralLegs) {
+  AddTestRoute(
+      4, {home, north, AddTestWaypoint("N2", Offset(kHome, 2000, 0)), AddTestWaypoint("N3", Offset(kHome, 3000, 0))});
+  StartRouteNavigation(4);
+  DeliverFix(Offset(kHome, 2500, 10));
+  EXPECT_EQ(GetNavigationData()->route, 4);
+  EXPECT_EQ(GetNavigationData()->targetName, "N3");
+  EXPECT_EQ(GetRouteCurrentPoint(4), 2);
+}
+
+}  // namespace
+}  // namespace plotvista::test
