@@ -1,0 +1,98 @@
+#include "kit/controls/edit_string.h"
+
+#include <algorithm>
+
+#include "kit/desktop.h"
+
+namespace plotvista {
+
+KitEditString::KitEditString(Rect bounds, std::string_view text, int lengthLimit, TextStyle style)
+    : KitWidget(bounds, Frame::Thin), lengthLimit_(std::max(lengthLimit, 0)), style_(style) {
+  SetFill(theme::kWindow);
+  SetFocusable(true);
+  SetText(text);
+  SelectAll();
+}
+
+void KitEditString::SetText(std::string_view text) {
+  text_ = std::string(text.substr(0, lengthLimit_));
+  firstShown_ = 0;
+  MoveCursorTo(Length());
+}
+
+void KitEditString::MoveCursorTo(int position) { markStart_ = cursor_ = std::clamp(position, 0, Length()); }
+
+void KitEditString::SelectRange(int start, int end) {
+  if (start < 0 || start >= end || end > Length()) return MoveCursorTo(cursor_);
+  markStart_ = start;
+  cursor_ = end;
+}
+
+void KitEditString::Replace(int start, int end, std::string_view replacement) {
+  const int added = static_cast<int>(replacement.size());
+  if ((start == end && added == 0) || Length() - (end - start) + added > lengthLimit_) return;
+  text_.replace(start, end - start, replacement);
+  firstShown_ = std::min(firstShown_, start);
+  MoveCursorTo(start + added);
+  if (onChange) return onChange();
+  SendSignal({KitSignal::Kind::TextChanged, Id()});
+}
+
+bool KitEditString::OnKey(Key key) {
+  if (const std::optional<char> typed = TypedCharacter(key)) {
+    Replace(markStart_, cursor_, {&*typed, 1});
+    return true;
+  }
+  const bool marked = markStart_ != cursor_;
+  switch (key) {
+    case Key::Backspace: Replace(marked ? markStart_ : std::max(cursor_ - 1, 0), cursor_, ""); return true;
+    case Key::Delete: Replace(markStart_, marked ? cursor_ : std::min(cursor_ + 1, Length()), ""); return true;
+    case Key::Left: MoveCursorTo(marked ? markStart_ : cursor_ - 1); return true;
+    case Key::Right: MoveCursorTo(marked ? cursor_ : cursor_ + 1); return true;
+    case Key::Home: MoveCursorTo(0); return true;
+    case Key::End: MoveCursorTo(Length()); return true;
+    default: return false;
+  }
+}
+
+int KitEditString::XOf(int position) const {
+  const auto widthUpTo = [this](int end) { return TextWidth(std::string_view(text_).substr(0, end), style_.font); };
+  const int spare = std::max(TextArea().Width() - widthUpTo(Length()), 0);
+  const int indent = style_.align == Align::Left ? 0 : style_.align == Align::Centre ? spare / 2 : spare;
+  return TextArea().left + indent + widthUpTo(position) - widthUpTo(firstShown_);
+}
+
+void KitEditString::Draw(Painter& painter) {
+  KitWidget::Draw(painter);
+  const Rect area = TextArea();
+  const Font& font = GetFont(style_.font);
+  firstShown_ = 0;
+  if (!HasFocus()) {
+    const Colour ink = IsEnabled() ? style_.colour : theme::kFaintText;
+    return painter.DrawText(area, text_, {style_.font, style_.align, ink});
+  }
+  painter.DrawRect(Bounds(), theme::kFocus);
+  while (firstShown_ < cursor_ && XOf(cursor_) > area.right + 1) ++firstShown_;
+
+  const std::string_view shown = font.Prefix(std::string_view(text_).substr(firstShown_), area.Width());
+  const Rect line = area.Centred(area.Width(), font.Height());
+  const Point start{XOf(firstShown_), line.top};
+  const Rect mark = area.Intersection({XOf(markStart_), line.top, XOf(cursor_) - 1, line.bottom});
+  painter.DrawText(start, shown, style_.font, style_.colour);
+  Painter overlay = painter.Unlogged();
+  if (mark.Empty()) return overlay.FillRect({XOf(cursor_), line.top, XOf(cursor_), line.bottom}, theme::kFocus);
+  overlay.FillRect(mark, theme::kFocus);
+  overlay.Clipped(mark).DrawText(start, shown, style_.font, theme::kFocusText);
+}
+
+bool KitEditString::OnTap(Point point) {
+  int position = firstShown_;
+  while (position < Length() && (XOf(position) + XOf(position + 1)) / 2 < point.x) ++position;
+  MoveCursorTo(position);
+  TheDesktop().InputPanel().ShowFor(*this);
+  return true;
+}
+
+void KitEditString::OnFocusGained() { TheDesktop().InputPanel().ShowFor(*this); }
+
+}  // namespace plotvista

@@ -1,0 +1,209 @@
+#include "kit/desktop.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace plotvista {
+namespace {
+
+template <typename... Handlers>
+struct Overloaded : Handlers... {
+  using Handlers::operator()...;
+};
+template <typename... Handlers>
+Overloaded(Handlers...) -> Overloaded<Handlers...>;
+
+/// Offers a message to a widget and then to those above it, until one takes it or is destroyed by it.
+void Bubble(KitWidget* widget, const std::function<bool(KitWidget&)>& offer) {
+  while (widget && !widget->IsDestroyed() && !offer(*widget)) widget = widget->Parent();
+}
+
+}  // namespace
+
+KitDesktop::KitDesktop(Display& display) : display_(display), screen_(display), queue_(display) {}
+
+KitDesktop::~KitDesktop() {
+  quitting_ = true;
+  while (!root_.children_.empty()) root_.children_.back()->Destroy();
+  FreeRetired();
+}
+
+std::vector<KitWindow*> KitDesktop::Windows() const {
+  std::vector<KitWindow*> windows;
+  for (const auto& child : root_.children_) {
+    if (child->IsVisible()) windows.push_back(static_cast<KitWindow*>(child.get()));
+  }
+  return windows;
+}
+
+KitWindow* KitDesktop::FrontWindow() const {
+  const std::vector<KitWindow*> windows = Windows();
+  return windows.empty() ? nullptr : windows.back();
+}
+
+KitWidget* KitDesktop::Focus() const {
+  KitWindow* const front = FrontWindow();
+  return front ? &front->FocusWithin() : nullptr;
+}
+
+void KitDesktop::MoveFocusTo(KitWidget& widget) {
+  KitWidget* window = &widget;
+  while (window->parent_ && window->parent_ != &root_) window = window->parent_;
+  window->MoveToFront();
+  if (window != &widget) widget.TakeFocus();
+}
+
+void KitDesktop::Retire(std::unique_ptr<KitWidget> widget) {
+  retired_.push_back(std::move(widget));
+  Invalidate();
+}
+
+void KitDesktop::FreeRetired() {
+  while (!retired_.empty()) std::exchange(retired_, {}).clear();  // A destructor may destroy further widgets.
+}
+
+void KitDesktop::Execute() {
+  while (!quitting_) {
+    FreeRetired();  // Only here is no handler running.
+    Step();
+  }
+}
+
+void KitDesktop::RunUntil(const std::function<bool()>& done) {
+  Invalidate();
+  while (!quitting_ && !done()) Step();
+  Invalidate();
+}
+
+void KitDesktop::Quit() {
+  quitting_ = true;
+  display_.Wake();
+}
+
+void KitDesktop::Step() {
+  if (AnnounceFocusChange()) {
+    Invalidate();
+  } else if (const std::optional<KitMessage> message = queue_.Pop()) {
+    Dispatch(*message);
+    Invalidate();
+  } else if (invalid_) {
+    DrawNow();
+  } else {
+    Translate(display_.WaitEvent());
+  }
+}
+
+bool KitDesktop::AnnounceFocusChange() {
+  std::erase_if(toldOfFocus_, [](const KitRef<KitWidget>& widget) { return !widget; });
+  if (!toldOfFocus_.empty() && !toldOfFocus_.back()->HasFocus()) {
+    KitWidget* const loser = toldOfFocus_.back().Get();
+    toldOfFocus_.pop_back();
+    loser->OnFocusLost();
+    return true;
+  }
+  KitWidget* const innermostTold = toldOfFocus_.empty() ? &root_ : toldOfFocus_.back().Get();
+  KitWidget* winner = Focus();
+  while (winner && winner->parent_ != innermostTold) winner = winner->parent_;
+  if (!winner) {
+    if (!inputPanel_.IsShown()) inputPanel_.Hide();  // Or it would come back with the focus.
+    return false;
+  }
+  toldOfFocus_.push_back(*winner);
+  winner->OnFocusGained();
+  return true;
+}
+
+void KitDesktop::Translate(const DisplayEvent& event) {
+  using Kind = DisplayEvent::Kind;
+  switch (event.kind) {
+    case Kind::Wake: break;
+    case Kind::Tick: Tick(); break;
+    case Kind::Close: Quit(); break;
+    case Kind::PenDown:
+      if (!touchLocked_) queue_.Push({KitMessage::PenDown{event.point}});
+      break;
+    case Kind::PenUp:
+      if (touchLocked_) pressed_ = {};
+      if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
+      break;
+    case Kind::KeyDown:
+    case Kind::Character:
+    case Kind::KeyUp:
+      if (const Key key = keys_.Translate(event, inputPanel_.IsShown()); key != Key::None) PostKey(key);
+      break;
+  }
+}
+
+void KitDesktop::Tick() {
+  queue_.TimerTick();
+  sinceRefresh_ += kTickPeriod;
+  if (sinceRefresh_ < kRefreshPeriod) return;
+  sinceRefresh_ = {};
+  periodicWork_();
+}
+
+void KitDesktop::Dispatch(const KitMessage& message) {
+  KitWidget* const target = message.target ? message.target->Get() : FrontWindow();
+  if (message.target && !target) return;
+  std::visit(Overloaded{
+                 [&](Key key) { message.target ? void(target->SendKey(key)) : SendKey(key); },
+                 [&](KitMessage::PenDown pen) { PenDown(pen.point); },
+                 [&](KitMessage::PenUp pen) { PenUp(pen.point); },
+                 [&](KitMessage::Refresh) {
+                   if (target) target->RefreshTree();
+                 },
+                 [&](const KitNotice& notice) { Bubble(target, [&](KitWidget& to) { return to.OnNotice(notice); }); },
+                 [&](const KitMessage::Call& call) { call(); },
+             },
+             message.content);
+}
+
+void KitDesktop::SendKey(Key key) {
+  KitWindow* const front = FrontWindow();
+  if (front && !front->InterceptKey(key) && !front->IsDestroyed()) front->FocusWithin().SendKey(key);
+}
+
+void KitDesktop::PenDown(Point point) {
+  pressed_ = {};
+  KitWindow* const front = FrontWindow();
+  if (!front) return;
+  const bool onPanel = inputPanel_.IsShown() && inputPanel_.Bounds().Contains(point);
+  if (!onPanel && !front->Bounds().Contains(point)) return front->OnPenOutside();
+
+  KitWidget& hit = onPanel ? inputPanel_ : front->WidgetAt(point);
+  if (!hit.IsUsable()) return;
+  pressed_ = hit;
+  Bubble(&hit, [](KitWidget& widget) {
+    if (widget.CanTakeFocus()) widget.TakeFocus();
+    return widget.CanTakeFocus();
+  });
+  Bubble(&hit, [point](KitWidget& widget) { return widget.OnPenDown(point); });
+}
+
+void KitDesktop::PenUp(Point point) {
+  KitWidget* const pressed = std::exchange(pressed_, {}).Get();
+  if (!pressed || !pressed->Bounds().Contains(point)) return;
+  // A popup may have come up while the pen was down.
+  const KitWidget* window = pressed;
+  while (window && window != FrontWindow()) window = window->parent_;
+  const bool inFront = pressed == &inputPanel_ ? inputPanel_.IsShown() : window != nullptr;
+  if (inFront) Bubble(pressed, [point](KitWidget& widget) { return widget.OnTap(point); });
+}
+
+void KitDesktop::DrawNow() {
+  const std::vector<KitWindow*> windows = Windows();
+  const auto hidesAll = [](const KitWindow* window) { return window->fill_ && window->Bounds().Contains(kScreenRect); };
+  const auto opaque = std::find_if(windows.rbegin(), windows.rend(), hidesAll);
+
+  Painter painter = screen_.BeginDraw();
+  if (opaque == windows.rend()) painter.FillRect(kScreenRect, colour::DarkGrey);
+  for (auto window = opaque == windows.rend() ? windows.begin() : opaque.base() - 1; window != windows.end();
+       ++window) {
+    (*window)->DrawTree(painter);
+  }
+  if (inputPanel_.IsShown()) inputPanel_.DrawTree(painter);
+  screen_.EndDraw();
+  invalid_ = false;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <atomic>
+#include <concepts>
+
+#include "base/singleton.h"
+#include "kit/input/input_panel.h"
+#include "kit/input/key_translator.h"
+#include "kit/message_queue.h"
+#include "kit/screen_driver.h"
+#include "kit/window.h"
+
+namespace plotvista {
+
+inline constexpr std::chrono::milliseconds kRefreshPeriod{700};
+
+/// The stack of windows and the message loop. Keys and the pen go to the front window.
+/// Only what says so may be called from other threads than the GUI's.
+class KitDesktop : public Singleton<KitDesktop> {
+ public:
+  explicit KitDesktop(Display& display);
+  ~KitDesktop();
+
+  /// Opens a window in front of the others.
+  template <std::derived_from<KitWindow> T, typename... Arguments>
+  T& Add(Arguments&&... arguments) {
+    return Add(std::make_unique<T>(std::forward<Arguments>(arguments)...));
+  }
+  template <std::derived_from<KitWindow> T>
+  T& Add(std::unique_ptr<T> window) {
+    window->SetFloating();
+    return root_.Add(std::move(window));
+  }
+
+  /// The visible windows, from back to front.
+  std::vector<KitWindow*> Windows() const;
+  KitWindow* FrontWindow() const;
+  /// The foremost window of that class, or null.
+  template <typename T>
+  T* FindWindow() const {
+    T* foremost = nullptr;
+    for (KitWindow* window : Windows()) {
+      if (T* const match = dynamic_cast<T*>(window)) foremost = match;
+    }
+    return foremost;
+  }
+  void DestroyWindows() { root_.DestroyChildren(); }
+
+  /// The widget that gets the keys; null on an empty desktop.
+  KitWidget* Focus() const;
+  /// Gives a widget the focus of its window, and brings that to the front.
+  void MoveFocusTo(KitWidget& widget);
+
+  /// The main loop: handles messages until Quit.
+  void Execute();
+  /// A loop within a handler: until `done`, which is asked after each message and each tick, or until Quit.
+  void RunUntil(const std::function<bool()>& done);
+  /// From any thread: ends the main loop and every loop within it, for good. Closing the host's window does the same.
+  void Quit();
+  bool IsQuitting() const { return quitting_; }
+
+  /// From any thread. A key or notice goes to the window that is in front when its turn comes.
+  void Post(std::function<void()> call) { queue_.Push({std::move(call)}); }
+  void PostKey(Key key) { queue_.Push({key}); }
+  void PostNotice(std::any notice) { queue_.Push({KitNotice(std::move(notice))}); }
+  void PostRefresh() { queue_.Push({KitMessage::Refresh{}}); }
+  /// Hands a key to the front window and its focus at once.
+  void SendKey(Key key);
+
+  /// What happens once in every kRefreshPeriod, in place of just PostRefresh.
+  void SetPeriodicWork(std::function<void()> work) { periodicWork_ = std::move(work); }
+  /// While locked, the pen is ignored.
+  void SetTouchLock(bool locked) { touchLocked_ = locked; }
+
+  /// Has the screen drawn before the loop next waits. Every message does this by itself.
+  void Invalidate() { invalid_ = true; }
+  /// Draws and shows the screen now: for a "please wait" before long work.
+  void DrawNow();
+
+  KitMessageQueue& Queue() { return queue_; }
+  KitScreenDriver& Screen() { return screen_; }
+  KitInputPanel& InputPanel() { return inputPanel_; }
+  KeyTranslator& Keys() { return keys_; }
+  bool HasUser() const { return display_.HasUser(); }
+
+ private:
+  friend class KitWidget;
+
+  void Retire(std::unique_ptr<KitWidget> widget);
+  void FreeRetired();
+  /// Does the next thing there is to do, or waits for one.
+  void Step();
+  /// Tells one widget that it lost or gained the focus; false when all know.
+  bool AnnounceFocusChange();
+  void Translate(const DisplayEvent& event);
+  void Tick();
+  void Dispatch(const KitMessage& message);
+  void PenDown(Point point);
+  void PenUp(Point point);
+
+  Display& display_;
+  KitScreenDriver screen_;
+  KitMessageQueue queue_;
+  KeyTranslator keys_;
+  KitInputPanel inputPanel_;
+  KitWidget root_{kScreenRect};
+  std::vector<std::unique_ptr<KitWidget>> retired_;
+  std::vector<KitRef<KitWidget>> toldOfFocus_;  ///< outermost first
+  KitRef<KitWidget> pressed_;
+  std::function<void()> periodicWork_ = [this] { PostRefresh(); };
+  std::chrono::milliseconds sinceRefresh_{};
+  std::atomic<bool> quitting_ = false;
+  bool invalid_ = true;
+  bool touchLocked_ = false;
+};
+
+inline KitDesktop& TheDesktop() { return KitDesktop::Instance(); }
+
+}  // namespace plotvista

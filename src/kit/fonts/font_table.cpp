@@ -1,0 +1,22 @@
+#include "kit/fonts/font_table.h"
+
+#include "platform/files/volumes.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+
+Result<void> LoadCustomFonts() {
+  if (!Texts::Instance().HasCustomStrings()) return {};
+  const Result<Bytes> file = VolumeFolder(Volume::Internal).Read(kCustomFontsFileName);
+  if (!file) return {};
+  Result<CustomFonts> fonts = ParseCustomFonts(AsText(*file));
+  if (!fonts) return Failure{std::string(kCustomFontsFileName) + ", " + fonts.Error().message};
+  FontTable::Instance().SetCustomFonts(std::move(*fonts));
+  return {};
+}
+
+void ApplyFontSettings() {
+  FontTable::Instance().SelectFontTable(Texts::Instance().CurrentLanguage() == Language::Custom);
+}
+
+}  // namespace plotvista

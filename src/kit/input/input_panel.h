@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "kit/widget.h"
+
+namespace plotvista {
+
+/// The on-screen keyboard. It floats above every window, and its keys go to the focus like the real ones.
+class KitInputPanel final : public KitWidget {
+ public:
+  KitInputPanel();
+
+  /// Shows the panel in the half of the screen that `field` is not in, until Hide or until the field loses the focus.
+  void ShowFor(KitWidget& field);
+  void Hide() { field_ = {}; }
+  bool IsShown() const { return field_ && field_->HasFocus(); }
+
+  void Draw(Painter& painter) override;
+  bool OnPenDown(Point point) override;
+  bool OnTap(Point point) override;
+
+ private:
+  enum class Layer { Capitals, Small, Signs, AccentedCapitals, AccentedSmall };
+
+  struct Cap {
+    Rect area;
+    std::string label;
+    Key key = Key::None;         ///< either it sends this key,
+    std::optional<Layer> layer;  ///< or it brings up other keys
+  };
+
+  std::vector<Cap> Caps() const;
+  void AddControlCaps(std::vector<Cap>& caps) const;
+  /// The keys lie on a grid of half keys.
+  Rect Cell(int row, int firstHalf, int halves) const;
+
+  KitRef<KitWidget> field_;
+  Layer layer_ = Layer::Capitals;
+  Point pen_;
+};
+
+}  // namespace plotvista

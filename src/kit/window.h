@@ -1,0 +1,84 @@
+#pragma once
+
+#include <string>
+
+#include "kit/kit_text.h"
+#include "kit/widget.h"
+
+namespace plotvista {
+
+/// A filled widget that holds controls. On the desktop it is a screen or a popup: there the arrow keys that no control
+/// wants move the focus through the controls, round and round.
+class KitWindow : public KitWidget {
+ public:
+  /// What Execute returns when the window was destroyed without a result, or the program is ending.
+  static constexpr int kNoResult = 0;
+
+  explicit KitWindow(Rect bounds = kScreenRect, Frame frame = Frame::None);
+
+  /// Handles messages until this window, which is on the desktop, is destroyed. The caller may still read it then.
+  int Execute();
+  /// Destroys the window and makes Execute return `result`. While Execute runs, a click that nothing else handles does
+  /// this with the button's id.
+  void Close(int result);
+
+  /// Moves the focus on by `steps` controls; backwards when negative.
+  void MoveFocus(int steps);
+
+  /// Sees each key before the control that has the focus does, and keeps it by returning true.
+  virtual bool InterceptKey(Key) { return false; }
+  /// The pen went down beside this window while it is in front. The windows behind never get the pen.
+  virtual void OnPenOutside() {}
+
+  bool OnKey(Key key) override;
+  bool OnSignal(const KitSignal& signal) override;
+
+ private:
+  bool executing_ = false;
+  int result_ = kNoResult;
+};
+
+/// The heading of a window. Its button, at the left, stands for the Esc key.
+class KitTitleBar : public KitWidget {
+ public:
+  KitTitleBar(Rect bounds, KitText text, bool backButton = false, Align align = Align::Left);
+
+  std::string GetText() const { return text_.Get(); }
+  void SetText(KitText text) { text_ = std::move(text); }
+
+  void Draw(Painter& painter) override;
+  bool OnTap(Point point) override;
+
+ private:
+  Rect ButtonArea() const;
+
+  KitText text_;
+  bool backButton_;
+  Align align_;
+};
+
+/// A window that can have a title bar, above its client area.
+class KitDecoratedWindow : public KitWindow {
+ public:
+  using KitWindow::KitWindow;
+
+  /// Gives the window its title bar, before the controls are laid out. Later texts go through TitleBar.
+  KitTitleBar& AddTitle(KitText text, bool backButton = false, Align align = Align::Left);
+  /// Null when there is none.
+  KitTitleBar* TitleBar() const { return title_.Get(); }
+
+  Rect Client() const override;
+
+ private:
+  KitRef<KitTitleBar> title_;
+};
+
+/// A titled window that Esc closes.
+class KitDialog : public KitDecoratedWindow {
+ public:
+  KitDialog(Rect bounds, KitText title, Frame frame = Frame::Thick);
+
+  bool OnKey(Key key) override;
+};
+
+}  // namespace plotvista

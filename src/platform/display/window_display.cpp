@@ -1,0 +1,234 @@
+#include "platform/display/window_display.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <deque>
+#include <string_view>
+#include <utility>
+
+#include "base/code_page.h"
+
+namespace plotvista {
+namespace {
+
+using Kind = DisplayEvent::Kind;
+
+constexpr int kLargestInitialScale = 3;
+constexpr int kWindowDecorationHeight = 40;
+constexpr int kTicksBeforeRepeat = 8;
+
+constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
+    {SDLK_BACKSPACE, {VirtualKey::Backspace}},
+    {SDLK_TAB, {VirtualKey::Tab}},
+    {SDLK_RETURN, {VirtualKey::Enter}},
+    {SDLK_KP_ENTER, {VirtualKey::Enter}},
+    {SDLK_LSHIFT, {VirtualKey::Shift}},
+    {SDLK_RSHIFT, {VirtualKey::Shift}},
+    {SDLK_ESCAPE, {VirtualKey::Escape}},
+    {SDLK_PAGEUP, {VirtualKey::PageUp}},
+    {SDLK_PAGEDOWN, {VirtualKey::PageDown}},
+    {SDLK_END, {VirtualKey::End}},
+    {SDLK_HOME, {VirtualKey::Home}},
+    {SDLK_LEFT, {VirtualKey::Left}},
+    {SDLK_UP, {VirtualKey::Up}},
+    {SDLK_RIGHT, {VirtualKey::Right}},
+    {SDLK_DOWN, {VirtualKey::Down}},
+    {SDLK_INSERT, {VirtualKey::Insert}},
+    {SDLK_DELETE, {VirtualKey::Delete}},
+    {SDLK_3, {VirtualKey::Digit3}},
+    {SDLK_KP_MULTIPLY, {VirtualKey::KeypadMultiply}},
+    {SDLK_KP_PLUS, {VirtualKey::KeypadAdd}},
+    {SDLK_KP_MINUS, {VirtualKey::KeypadSubtract}},
+    {SDLK_KP_DIVIDE, {VirtualKey::KeypadDivide}},
+    {SDLK_F12, {VirtualKey::Other, kPowerCharacter}},
+};
+
+/// Printable characters are not part of the stroke: they arrive as text input, after the keyboard layout has had its
+/// say.
+KeyStroke StrokeOf(SDL_Keycode hostKey) {
+  for (const auto& [code, stroke] : kHostKeys) {
+    if (code == hostKey) return stroke;
+  }
+  return {};
+}
+
+template <auto Free>
+struct Deleter {
+  void operator()(auto* object) const { Free(object); }
+};
+using OwnedSdlSurface = std::unique_ptr<SDL_Surface, Deleter<SDL_FreeSurface>>;
+
+class WindowDisplay final : public Display {
+ public:
+  explicit WindowDisplay(Keypad keypad)
+      : keypad_(std::move(keypad)), face_(kScreenWidth, kScreenHeight + keypad_.picture.Height()) {
+    CopyToFace(keypad_.picture, keypad_.picture.Bounds(), kScreenHeight);
+  }
+
+  ~WindowDisplay() override {
+    if (window_) SDL_DestroyWindow(window_);
+    SDL_Quit();
+  }
+
+  bool Open(const std::string& title) {
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    // Left to itself, SDL would fall back on a driver that shows nothing. The environment overrides this list.
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
+    if (SDL_Init(SDL_INIT_VIDEO) != 0) return false;
+    // X11 can show plain pixels, which spares the memory and the start-up time of a graphics driver.
+    if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+
+    SDL_Rect desktop{};
+    SDL_GetDisplayUsableBounds(0, &desktop);
+    const int scale = std::clamp((desktop.h - kWindowDecorationHeight) / face_.Height(), 1, kLargestInitialScale);
+    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, face_.Width() * scale,
+                               face_.Height() * scale, SDL_WINDOW_RESIZABLE);
+    if (!window_) return false;
+    SDL_SetWindowMinimumSize(window_, face_.Width(), face_.Height());
+    SDL_StartTextInput();
+    ShowFace();
+    return true;
+  }
+
+  void Present() override {
+    if (std::ranges::equal(Frame().Pixels(), face_.Pixels().first(Frame().Pixels().size()))) return;
+    CopyToFace(Frame(), kScreenRect, 0);
+    ShowFace();
+  }
+
+  DisplayEvent WaitEvent() override {
+    while (events_.empty()) {
+      const auto now = std::chrono::steady_clock::now();
+      const auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick_ - now);
+      SDL_Event event;
+      if (SDL_WaitEventTimeout(&event, static_cast<int>(std::max<std::int64_t>(wait.count(), 0)))) Translate(event);
+      if (now >= nextTick_) Tick(now);
+    }
+    const DisplayEvent event = events_.front();
+    events_.pop_front();
+    return event;
+  }
+
+  void Wake() override {
+    SDL_Event event{};
+    event.type = SDL_USEREVENT;
+    SDL_PushEvent(&event);
+  }
+
+ private:
+  void Tick(std::chrono::steady_clock::time_point now) {
+    nextTick_ += kTickPeriod;
+    if (nextTick_ <= now) nextTick_ = now + kTickPeriod;
+    events_.push_back({Kind::Tick});
+    // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
+    const bool repeats = held_ && held_->stroke.key >= VirtualKey::PageUp && held_->stroke.key <= VirtualKey::Down;
+    if (repeats && ++heldTicks_ >= kTicksBeforeRepeat) Press(held_->stroke);
+  }
+
+  void Translate(const SDL_Event& event) {
+    switch (event.type) {
+      case SDL_KEYDOWN: Press(StrokeOf(event.key.keysym.sym)); break;
+      case SDL_KEYUP: events_.push_back(StrokeOf(event.key.keysym.sym).Release()); break;
+      case SDL_TEXTINPUT:
+        for (const char typed : Utf8ToWindows1252(event.text.text, '\0')) {
+          if (typed != '\0') events_.push_back({.kind = Kind::Character, .character = typed});
+        }
+        break;
+      case SDL_MOUSEBUTTONDOWN:
+        if (event.button.button == SDL_BUTTON_LEFT) MouseDown(ToFace(event.button));
+        break;
+      case SDL_MOUSEBUTTONUP:
+        if (event.button.button == SDL_BUTTON_LEFT) MouseUp(ToFace(event.button));
+        break;
+      case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
+          ShowFace();
+        }
+        break;
+      case SDL_USEREVENT: events_.push_back({Kind::Wake}); break;
+      case SDL_QUIT: events_.push_back({Kind::Close}); break;
+      default: break;
+    }
+  }
+
+  void Press(KeyStroke stroke) { std::ranges::copy(stroke.Press(), std::back_inserter(events_)); }
+
+  void MouseDown(Point point) {
+    penDown_ = kScreenRect.Contains(point);
+    if (penDown_) events_.push_back({.kind = Kind::PenDown, .point = point});
+    for (const Keypad::Button& button : keypad_.buttons) {
+      if (!button.area.Moved({0, kScreenHeight}).Contains(point)) continue;
+      held_ = &button;
+      heldTicks_ = 0;
+      Press(button.stroke);
+      CopyToFace(keypad_.pressedPicture, button.area, kScreenHeight);
+      ShowFace();
+    }
+  }
+
+  void MouseUp(Point point) {
+    if (std::exchange(penDown_, false)) events_.push_back({.kind = Kind::PenUp, .point = point});
+    if (const Keypad::Button* button = std::exchange(held_, nullptr)) {
+      events_.push_back(button->stroke.Release());
+      CopyToFace(keypad_.picture, button->area, kScreenHeight);
+      ShowFace();
+    }
+  }
+
+  void CopyToFace(const Surface& picture, Rect area, int top) {
+    for (int y = area.top; y <= area.bottom; ++y) {
+      std::ranges::copy(picture.Row(y).subspan(area.left, area.Width()), &face_.At({area.left, top + y}));
+    }
+  }
+
+  /// Where the enlarged face lies in the window.
+  Rect Placement() const {
+    int width = 0;
+    int height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    const int scale = std::max(1, std::min(width / face_.Width(), height / face_.Height()));
+    return Rect::At({0, 0}, width, height).Centred(face_.Width() * scale, face_.Height() * scale);
+  }
+
+  Point ToFace(const SDL_MouseButtonEvent& mouse) const {
+    const Rect place = Placement();
+    const int scale = place.Width() / face_.Width();
+    return {(mouse.x - place.left) / scale, (mouse.y - place.top) / scale};
+  }
+
+  void ShowFace() {
+    SDL_Surface* const target = SDL_GetWindowSurface(window_);
+    if (!target) return;
+    const OwnedSdlSurface source(SDL_CreateRGBSurfaceWithFormatFrom(face_.Row(0).data(), face_.Width(), face_.Height(),
+                                                                    16, face_.Width() * 2, SDL_PIXELFORMAT_RGB565));
+    // SDL enlarges quickly only between surfaces of one format.
+    const OwnedSdlSurface converted(SDL_ConvertSurface(source.get(), target->format, 0));
+    const Rect place = Placement();
+    SDL_Rect area{place.left, place.top, place.Width(), place.Height()};
+    if (area.w != target->w || area.h != target->h) SDL_FillRect(target, nullptr, SDL_MapRGB(target->format, 0, 0, 0));
+    SDL_BlitScaled(converted.get(), nullptr, target, &area);
+    SDL_UpdateWindowSurface(window_);
+  }
+
+  Keypad keypad_;
+  Surface face_;  ///< the screen and the keypad as last shown
+  SDL_Window* window_ = nullptr;
+  std::deque<DisplayEvent> events_;
+  std::chrono::steady_clock::time_point nextTick_;
+  const Keypad::Button* held_ = nullptr;
+  int heldTicks_ = 0;
+  bool penDown_ = false;
+};
+
+}  // namespace
+
+Result<std::unique_ptr<Display>> OpenWindowDisplay(const std::string& title, Keypad keypad) {
+  auto display = std::make_unique<WindowDisplay>(std::move(keypad));
+  if (!display->Open(title)) return Failure{std::string("cannot open a window: ") + SDL_GetError()};
+  return std::unique_ptr<Display>(std::move(display));
+}
+
+}  // namespace plotvista

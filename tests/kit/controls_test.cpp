@@ -1,0 +1,174 @@
+#include "kit/controls.h"
+
+#include <gmock/gmock.h>
+
+#include "kit/drawing/bitmap.h"
+#include "tests/support/screen/test_screen.h"
+
+namespace plotvista::test {
+namespace {
+
+using testing::ElementsAre;
+
+class Form : public KitDecoratedWindow {
+ public:
+  Form() { AddTitle("Survey form", true); }
+
+  bool OnKey(Key key) override {
+    passedKeys.push_back(key);
+    return KitDecoratedWindow::OnKey(key);
+  }
+  bool OnSignal(const KitSignal& signal) override {
+    signals.push_back(signal);
+    return true;
+  }
+
+  std::vector<Key> passedKeys;
+  std::vector<KitSignal> signals;
+};
+
+class ControlsThreads : public testing::Test {
+ protected:
+  KitVerticalList& AddRows(int count, Rect bounds) {
+    auto& list = form.Add<KitVerticalList>(bounds, Frame::Thin);
+    for (int i = 0; i < count; ++i) list.AddToEnd("Row " + std::to_string(i), 100 + i);
+    return list;
+  }
+
+  TestScreen screen;
+  Form& form = screen.Open<Form>();
+};
+
+TEST_F(ControlsThreads, ArrowsVisitEveryUsableControlAndClicksReachTheirOwners) {
+  constexpr std::string_view kFlag[] = {"3777777", "3777777", "3777777", "3......", "3......", "3......"};
+  Rect room = form.Client().Inset(4);
+  int saved = 0;
+  auto& count = form.Add<KitLabel>(room.CutTop(20), [&] { return "Saved " + std::to_string(saved); });
+  count.SetBitmap(MakeBitmap(kFlag));
+  form.Add<KitLabel>(room.CutTop(38), "12.5\x03 270\x0B", TextStyle{FontId::BArial32, Align::Centre, colour::Blue});
+  auto& box = form.Add<KitCheckBox>(room.CutTop(20), "Log raw data");
+  form.Add<KitCheckBox>(room.CutTop(20), "Beeper", true).SetEnabled(false);
+  const Rect buttons = room.CutBottom(24);
+  form.Add<KitTextButton>(buttons.Column(0, 4).Inset(2, 0), "Save", [&] { ++saved; });
+  form.Add<KitTextButton>(buttons.Column(1, 4).Inset(2, 0), "Delete", 7).SetEnabled(false);
+  form.Add<KitBitmapButton>(buttons.Column(2, 4).Inset(2, 0), MakeBitmap(kFlag), 8);
+  form.Add<KitTextButton>(buttons.Column(3, 4).Inset(2, 0), "Annullieren", 9);
+
+  screen.Press({Key::Enter, Key::Down, Key::Enter, Key::Right, Key::Enter, Key::Right, Key::Down});
+  EXPECT_TRUE(box.IsChecked());
+  EXPECT_EQ(screen.FocusedText(), "Log raw data");
+  screen.TapText("Delete");
+  screen.TapText("Save");
+  screen.ExpectTexts({"Saved 2", "12.5km 270°T"});
+  ASSERT_EQ(form.signals.size(), 2u);
+  EXPECT_EQ(form.signals[0].value, 1);
+  EXPECT_TRUE(form.signals[1].IsClick(8));
+
+  screen.Tap({8, 8});
+  EXPECT_EQ(form.passedKeys.back(), Key::Escape);
+
+  auto& list = AddRows(9, room.CutTop(90));
+  list.Item(1).detail = "metres";
+  list.Item(2).bitmap = MakeBitmap(kFlag);
+  list.Insert(3, std::make_unique<KitSeparator>());
+  form.Add<KitTextBox>(room.Inset(0, 4),
+                       "Press MENU on any page for the commands that belong to it.\n\nHold the antenna "
+                       "upright and keep clear of buildings while logging.");
+  screen.ExpectTidy("kit-controls");
+}
+
+TEST_F(ControlsThreads, ListSkipsSeparatorsWrapsAndKeepsTheSelectionInView) {
+  auto& list = AddRows(30, form.Client());
+  list.Insert(1, std::make_unique<KitSeparator>());
+  screen.Press(Key::Down);
+  EXPECT_EQ(list.SelectedId(), 101);
+  EXPECT_EQ(form.signals.at(0).value, 101);
+  screen.Press(Key::Up, 2);
+  EXPECT_EQ(screen.FocusedText(), "Row 29");
+  EXPECT_TRUE(screen.Shows("Row 29"));
+  EXPECT_FALSE(screen.Shows("Row 0"));
+  screen.Press({Key::PageUp, Key::PageUp, Key::PageUp});
+  EXPECT_EQ(list.SelectedIndex(), 0);
+  screen.Press(Key::PageDown, 3);
+  EXPECT_EQ(list.SelectedId(), 129);
+
+  list.RemoveItem(list.SelectedIndex());
+  list.AddToTop("New");
+  EXPECT_EQ(list.SelectedId(), 128);
+  screen.Press(Key::Enter);
+  EXPECT_THAT(form.passedKeys, ElementsAre(Key::Enter));
+  screen.ExpectTidy("kit-list");
+}
+
+TEST_F(ControlsThreads, PenScrollsAListAndChoosesARowWhoseActionClearsIt) {
+  auto& list = AddRows(20, form.Client());
+  std::string chosen;
+  list.AddToEnd("Last", [&, name = std::string(40, 'x')] {
+    list.Clear();
+    chosen = name;
+  });
+  screen.Tap({234, 300});
+  EXPECT_EQ(list.SelectedIndex(), 0);
+  list.RequireSecondTap();
+  screen.TapText("Last");
+  EXPECT_EQ(chosen, "");
+  screen.TapText("Last");
+  EXPECT_EQ(chosen.size(), 40u);
+  EXPECT_EQ(list.SelectedIndex(), KitVerticalList::kNone);
+  screen.Press({Key::Down, Key::PageDown, Key::Enter});
+  EXPECT_EQ(form.passedKeys.size(), 3u);
+}
+
+TEST_F(ControlsThreads, TextBoxScrollsToItsLastLineAndThenPassesKeysOn) {
+  form.Add<KitTextBox>(Rect{0, 20, 99, 55}, "one\ntwo\nthree\nfour\nfive\n").SetFocusable(true);
+  screen.Press({Key::Down, Key::PageDown});
+  EXPECT_THAT(screen.Texts(), ElementsAre("Survey form", "four", "five"));
+  screen.Press(Key::Down);
+  EXPECT_THAT(form.passedKeys, ElementsAre(Key::Down));
+}
+
+TEST_F(ControlsThreads, EntryTakesTheKeyboardAndTheInputPanelWithinItsLimit) {
+  auto& entry = form.Add<KitEditString>(Rect{9, 57, 230, 81}, "OLD NAME", 8);
+  form.Add<KitTextButton>(Rect{9, 90, 80, 112}, "Done", 1);
+  screen.ExpectTidy("kit-entry");
+  screen.Type("mand+");  // Without the panel, most of these are function keys.
+  screen.Press({Key::Left, Key::Backspace, Key::Home, Key::Delete, Key::End});
+  for (const char* const cap : {"Q", "abc", "q", "+#?", "#", "ÀÉÖ", "àéö", "é", "ü"}) screen.TapText(cap);
+  EXPECT_EQ(entry.GetText(), "an+Qq#\xE9\xFC");
+  screen.ExpectTidy("kit-entry-accents");
+  screen.Type("x");
+  EXPECT_EQ(screen.FocusedText(), "an+Qq#éü");
+
+  screen.Press(Key::Down);
+  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  screen.Type("m");
+  EXPECT_EQ(form.passedKeys.back(), Key::Menu);
+}
+
+TEST_F(ControlsThreads, LongEntryInTheLowerHalfScrollsUnderAPanelAtTheTop) {
+  form.Add<KitEditString>(Rect{9, 250, 120, 274}, "", 60);
+  screen.Type("the quick brown fox jumps");
+  EXPECT_EQ(TheDesktop().InputPanel().Bounds().top, 2);
+  EXPECT_TRUE(screen.Shows("fox jumps"));
+  screen.Press(Key::Home);
+  EXPECT_TRUE(screen.Shows("the quick"));
+  screen.ExpectTidy("kit-entry-low");
+}
+
+TEST_F(ControlsThreads, DriverReportsEachKindOfLayoutFault) {
+  form.Add<KitLabel>(Rect{0, 20, 60, 40}, "Far too long for this little box");
+  form.Add<KitLabel>(Rect{0, 50, 99, 70}, "Under");
+  form.Add<KitLabel>(Rect{9, 52, 99, 72}, "Over");
+  form.Add<KitLabel>(Rect{220, 80, 299, 99}, "Beyond");
+  form.Add<KitLabel>(Rect{0, 110, 99, 130}, "Half hidden");
+  form.Add<KitWindow>(Rect{30, 110, 99, 130});
+  form.Add<KitLabel>(Rect{0, 200, 99, 220}, "Behind a popup");
+  screen.Open<KitWindow>(Rect{30, 190, 200, 230});
+  EXPECT_THAT(screen.LayoutFaults(),
+              ElementsAre("\"Far too long for this little box\" is shortened", "\"Under\" overlaps \"Over\"",
+                          "\"Beyond\" is clipped", "\"Half hidden\" is clipped"));
+  EXPECT_FALSE(screen.Shows("Behind"));
+}
+
+}  // namespace
+}  // namespace plotvista::test

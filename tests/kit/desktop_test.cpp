@@ -1,0 +1,203 @@
+#include <gmock/gmock.h>
+
+#include "kit/controls.h"
+#include "kit/system_message.h"
+#include "platform/display/unattended_display.h"
+#include "platform/last_key.h"
+#include "tests/support/screen/test_screen.h"
+
+namespace plotvista::test {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Log = std::vector<std::string>;
+
+/// Writes down what happens to it.
+class Witness : public KitWindow {
+ public:
+  Witness(std::string name, Log& log, Rect bounds = kScreenRect)
+      : KitWindow(bounds), name_(std::move(name)), log_(log) {}
+  ~Witness() override { Note("freed"); }
+
+  void Note(const std::string& event) { log_.push_back(name_ + " " + event); }
+
+  void OnFocusGained() override { Note("gained"); }
+  void OnFocusLost() override { Note("lost"); }
+  void OnRefresh() override { Note("refresh"); }
+  void OnPenOutside() override { Note("outside"); }
+  bool OnTap(Point) override {
+    Note("tap");
+    return true;
+  }
+  bool OnNotice(const KitNotice& notice) override {
+    Note(notice.As<int>() ? std::to_string(*notice.As<int>()) : "other");
+    return true;
+  }
+
+ private:
+  std::string name_;
+  Log& log_;
+};
+
+int Ask(std::string_view question) {
+  auto& box = TheDesktop().Add<KitDialog>(Rect{20, 100, 219, 179}, question);
+  box.Add<KitTextButton>(Rect{30, 140, 109, 165}, "Yes", 1);
+  box.Add<KitTextButton>(Rect{130, 140, 209, 165}, "No", 2);
+  return box.Execute();
+}
+
+class DesktopThreads : public testing::Test {
+ protected:
+  Log Taken() { return std::exchange(log, {}); }
+
+  Log log;
+  TestScreen screen;
+};
+
+TEST_F(DesktopThreads, NestedModalLoopsEndInnermostFirst) {
+  std::vector<int> answers;
+  screen.Do([&] { answers.push_back(Ask("Outer")); });
+  screen.Do([&] { answers.push_back(Ask("Inner")); });
+  EXPECT_THAT(screen.Texts(), ElementsAre("Inner", "Yes", "No"));
+  screen.Press({Key::Right, Key::Enter});
+  EXPECT_THAT(answers, ElementsAre(2));
+  screen.TapText("Yes");
+  screen.Do([&] { answers.push_back(Ask("Again")); });
+  screen.Press(Key::Escape);
+  EXPECT_THAT(answers, ElementsAre(2, 1, KitWindow::kNoResult));
+}
+
+TEST_F(DesktopThreads, ADestroyedWindowOutlivesItsHandlerAndGetsNothingMore) {
+  auto& menu = screen.Open<Witness>("menu", log);
+  const KitRef<Witness> reference = menu;
+  screen.Do([&] {
+    menu.PostNotice(1);
+    menu.SetTimer(50ms, [&] { menu.Note("timer"); });
+    menu.Destroy();
+    menu.Destroy();
+    Ask("Sure?");
+    menu.Note("still here");
+  });
+  EXPECT_FALSE(reference);
+  screen.Refresh();
+  screen.Press(Key::Enter);
+  EXPECT_THAT(log, ElementsAre("menu gained", "menu still here", "menu freed"));
+}
+
+TEST_F(DesktopThreads, OnlyTheFrontWindowGetsFocusRefreshAndPen) {
+  screen.Open<Witness>("page", log);
+  auto& popup = screen.Open<Witness>("popup", log, Rect{50, 50, 150, 150});
+  screen.Advance(650ms);
+  EXPECT_THAT(Taken(), ElementsAre("page gained", "page lost", "popup gained"));
+  screen.Advance(50ms);
+  screen.Tap({10, 10});
+  screen.Tap({60, 60});
+  TheDesktop().SetTouchLock(true);
+  screen.Tap({60, 60});
+  EXPECT_THAT(Taken(), ElementsAre("popup refresh", "popup outside", "popup tap"));
+
+  screen.Do([&] {
+    popup.Destroy();
+    TheDesktop().Add<Witness>("next", log);
+  });
+  EXPECT_THAT(Taken(), ElementsAre("popup freed", "next gained"));
+}
+
+TEST_F(DesktopThreads, AWindowRemembersItsFocusUnderAPopup) {
+  auto form = std::make_unique<KitWindow>();
+  form->Add<KitTextButton>(Rect{0, 0, 99, 20}, "First", 1);
+  auto& second = form->Add<KitTextButton>(Rect{0, 30, 99, 50}, "Second", 2);
+  second.TakeFocus();
+  TheDesktop().Add(std::move(form));
+  screen.Do([] { Ask("Sure?"); });
+  screen.Press(Key::Escape);
+  EXPECT_EQ(screen.FocusedText(), "Second");
+  second.Destroy();
+  EXPECT_EQ(screen.FocusedText(), "First");
+}
+
+TEST_F(DesktopThreads, NoticesFromAnotherThreadKeepTheirOrderAndReplaceTheirLike) {
+  auto& page = screen.Open<Witness>("page", log);
+  page.SetTimer(120ms, [&] { page.Note("timer"); });
+  Taken();
+  std::thread([] {
+    TheDesktop().Queue().PushOrReplace(KitNotice(1));
+    TheDesktop().PostNotice(2.5);
+    TheDesktop().Queue().PushOrReplace(KitNotice(3));
+  }).join();
+  screen.Advance(100ms);
+  EXPECT_THAT(Taken(), ElementsAre("page 3", "page other"));
+  screen.Advance(200ms);
+  EXPECT_THAT(Taken(), ElementsAre("page timer"));
+}
+
+TEST(ProgramThreads, QuitFromAnotherThreadEndsEveryLoop) {
+  Log log;
+  TestScreen screen([&](Display& display) {
+    KitDesktop desktop(display);
+    ShowSystemMessage("Basemap not found", "Error");
+    log.push_back("confirmed");
+    desktop.Post([&] { log.push_back(std::to_string(Ask("Sure?"))); });
+    desktop.Execute();
+  });
+  screen.ExpectTidy("kit-system-message");
+  EXPECT_THAT(log, IsEmpty());
+  screen.Press(Key::Enter);
+  std::thread([] { TheDesktop().Quit(); }).join();
+  screen.Settle();
+  EXPECT_TRUE(screen.HasEnded());
+  EXPECT_THAT(log, ElementsAre("confirmed", "0"));
+}
+
+TEST(ProgramThreads, WithoutAUserNothingWaitsForOneAndTimeStillPasses) {
+  UnattendedDisplay display;
+  KitDesktop desktop(display);
+  ShowSystemMessage("Basemap not found", "Error");
+  std::jthread other;
+  desktop.Add<KitWindow>().SetTimer(100ms, [&] { other = std::jthread([&] { desktop.Quit(); }); });
+  desktop.Execute();
+  EXPECT_TRUE(other.joinable());
+}
+
+TEST(KeyTranslator, EachStrokeGivesAtMostOneKey) {
+  struct Case {
+    KeyStroke stroke;
+    Key plain;
+    Key withPanel;
+  };
+  const Case kCases[] = {
+      {{VirtualKey::Enter, '\r'}, Key::Enter, Key::Enter},
+      {{VirtualKey::KeypadAdd, '+'}, Key::ZoomIn, CharacterKey('+')},
+      {{VirtualKey::KeypadDivide, '/'}, Key::Survey, CharacterKey('/')},
+      {{VirtualKey::Other, 'Z'}, Key::ZoomIn, CharacterKey('Z')},
+      {{VirtualKey::Other, 'z'}, Key::ZoomOut, CharacterKey('z')},
+      {{VirtualKey::Other, 't'}, Key::NextPage, CharacterKey('t')},
+      {{VirtualKey::Other, 'M'}, Key::Mark, CharacterKey('M')},
+      {{VirtualKey::Digit3, '#'}, Key::Menu, Key::None},
+      {{VirtualKey::Other, '#'}, Key::None, CharacterKey('#')},
+      {{VirtualKey::Digit3, '3'}, CharacterKey('3'), CharacterKey('3')},
+      {{VirtualKey::Other, kPowerCharacter}, Key::Power, Key::Power},
+      {{VirtualKey::Tab, '\t'}, Key::Down, Key::Down},
+  };
+  KeyTranslator translator;
+  for (const Case& each : kCases) {
+    for (const bool panel : {false, true}) {
+      std::vector<Key> keys;
+      for (const DisplayEvent& event : each.stroke.Press()) keys.push_back(translator.Translate(event, panel));
+      keys.push_back(translator.Translate(each.stroke.Release(), panel));
+      EXPECT_THAT(keys, testing::UnorderedElementsAre(panel ? each.withPanel : each.plain, Key::None, Key::None))
+          << each.stroke.character << panel;
+    }
+  }
+
+  const LastKey lastKey;
+  translator.Translate(KeyStroke{VirtualKey::Shift}.Press()[0], false);
+  EXPECT_EQ(translator.Translate(KeyStroke{VirtualKey::Tab}.Press()[0], false), Key::Up);
+  EXPECT_EQ(translator.KeyRepeatCount(), 2);
+  EXPECT_EQ(GetLastKey(), static_cast<int>(Key::Up));
+}
+
+}  // namespace
+}  // namespace plotvista::test

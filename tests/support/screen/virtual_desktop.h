@@ -1,0 +1,32 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+#include <vector>
+
+#include "platform/display/surface.h"
+#include "tests/support/temp_folder.h"
+
+namespace plotvista::test {
+
+/// An X server without a monitor (Xvfb). While it lives, $DISPLAY names it, for this process and those it starts.
+class VirtualDesktop {
+ public:
+  VirtualDesktop(int width, int height);
+  ~VirtualDesktop();
+
+  bool IsRunning() const { return running_; }
+
+  /// Runs xdotool with these arguments, and returns what it prints.
+  std::string Xdotool(std::vector<std::string> arguments) const;
+  /// What the desktop shows.
+  Surface Capture() const;
+
+ private:
+  TempFolder folder_;
+  pid_t server_ = 0;
+  bool running_ = false;
+};
+
+}  // namespace plotvista::test
