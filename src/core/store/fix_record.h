@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "base/bounded_text.h"
 #include "core/geodesy/position.h"
@@ -46,6 +47,9 @@ struct TripStatistics {
   double distance = 0;
   double movingTime = 0;
   float maxSpeed = 0;
+  int timerSeconds = 0;
+  std::optional<WeekTime> stopwatchStart;  ///< GPS time; nothing while it is stopped
+  double stopwatchAccumulated = 0;         ///< Before that start
 };
 
 enum class TargetKind { Route, GoTo, TrackBack };

@@ -216,6 +216,26 @@ void SetExternalAntennaConnected(bool connected) {
   Store().externalAntenna = connected;
 }
 
+int GetTrackedSatelliteCount() {
+  const Lock lock = LockGlobalData();
+  return Store().trackedSatellites;
+}
+
+void SetTrackedSatelliteCount(int count) {
+  const Lock lock = LockGlobalData();
+  Store().trackedSatellites = count;
+}
+
+std::optional<int> GetAveragingStart() {
+  const Lock lock = LockGlobalData();
+  return Store().averagingStart;
+}
+
+void SetAveragingStart(std::optional<int> secondOfWeek) {
+  const Lock lock = LockGlobalData();
+  Store().averagingStart = secondOfWeek;
+}
+
 void CheckFixStore(ByteSpan stored) {
   const Lock lock = LockGlobalData();
   ByteReader in(HasValidWordCheck(stored, kCheckOffset) ? stored : ByteSpan(), ByteOrder::Little);

@@ -43,6 +43,12 @@ void InvalidateNavigationData();
 /// As the receiver last reported it.
 bool IsExternalAntennaConnected();
 void SetExternalAntennaConnected(bool connected);
+/// The receiver's channels that are locked on to a satellite.
+int GetTrackedSatelliteCount();
+void SetTrackedSatelliteCount(int count);
+/// The GPS second of week since which the receiver has stood still and averaged its position; nothing while it moves.
+std::optional<int> GetAveragingStart();
+void SetAveragingStart(std::optional<int> secondOfWeek);
 
 /// Starts a run from the stored current-fix block, or without a fix when that is missing or damaged.
 void CheckFixStore(ByteSpan stored);
@@ -85,6 +91,8 @@ struct FixStore : Singleton<FixStore> {
   SpeedSmoother smoother;
   std::optional<double> previousSolutionSeconds;
   bool externalAntenna = false;
+  int trackedSatellites = 0;
+  std::optional<int> averagingStart;
 };
 
 }  // namespace plotvista

@@ -78,6 +78,14 @@ std::string FormatNumber(double value, std::string_view patternText) {
   return text;
 }
 
+std::optional<std::string> FormatInFirstFit(double value, std::initializer_list<std::string_view> patterns) {
+  for (const std::string_view pattern : patterns) {
+    std::string text = FormatNumber(value, pattern);
+    if (!text.starts_with(kOverflowMark)) return text;
+  }
+  return std::nullopt;
+}
+
 std::string FormatFixedWidthInt(std::uint64_t value, int width) {
   std::string text(std::max(width, 0), '0');
   for (auto digit = text.rbegin(); digit != text.rend(); ++digit, value /= 10) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +17,9 @@ namespace plotvista {
 /// The result always has W characters. A number that does not fit begins with "*", followed by its last digits, or
 /// by zeros when it is not finite or beyond 32 bits. (3.14159, "10.3") gives "     3.142", (12345, "3") gives "*45".
 std::string FormatNumber(double value, std::string_view pattern);
+
+/// By the first pattern in which the rounded value fits.
+std::optional<std::string> FormatInFirstFit(double value, std::initializer_list<std::string_view> patterns);
 
 /// `width` digits with leading zeros; "*" and the last `width` - 1 digits when there are more.
 std::string FormatFixedWidthInt(std::uint64_t value, int width);

@@ -1,0 +1,39 @@
+#include "core/values/units.h"
+
+#include "core/text/unit_glyphs.h"
+
+namespace plotvista {
+namespace {
+
+constexpr LengthUnit kNauticalMile{1 / 1852.0, glyph::kNauticalMiles};
+constexpr LengthUnit kMile{1 / 1609.344, glyph::kMiles};
+constexpr LengthUnit kKilometre{0.001, glyph::kKilometres};
+constexpr LengthUnit kYard{1 / 0.9144, glyph::kYards};
+constexpr LengthUnit kFoot{1 / 0.3048, glyph::kFeet};
+constexpr LengthUnit kSurveyFoot{3937.0 / 1200, glyph::kFeet};
+constexpr LengthUnit kMetre{1, glyph::kMetres};
+
+/// In statute miles. The nautical row has the same number, and so shows up to about 1150 yards.
+constexpr float kYardLimit = 999.0 / 1760;
+
+constexpr DistanceUnits kDistanceUnitTable[] = {
+    {kNauticalMile, kYardLimit, kYard}, {kMile, 0.1, kFoot},       {kKilometre, 0.1, kMetre},
+    {kMile, kYardLimit, kYard},         {kMile, 0.1, kSurveyFoot},
+};
+
+constexpr LengthUnit kSpeedUnitTable[] = {
+    {kNauticalMile.perMetre, glyph::kKnots},
+    {kMile.perMetre, glyph::kMilesPerHour},
+    {kKilometre.perMetre, glyph::kKilometresPerHour},
+    {kMile.perMetre, glyph::kMilesPerHour},
+};
+
+constexpr LengthUnit kAltitudeUnitTable[] = {kMetre, kFoot, kSurveyFoot};
+
+}  // namespace
+
+const DistanceUnits& UnitsOf(DistanceUnit unit) { return kDistanceUnitTable[static_cast<int>(unit)]; }
+const LengthUnit& UnitOf(SpeedUnit unit) { return kSpeedUnitTable[static_cast<int>(unit)]; }
+const LengthUnit& UnitOf(AltitudeUnit unit) { return kAltitudeUnitTable[static_cast<int>(unit)]; }
+
+}  // namespace plotvista
