@@ -7,6 +7,7 @@
 #include "core/alarms/alarm_distances.h"
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
+#include "core/values/date_time.h"
 #include "platform/time/gps_time_base.h"
 #include "texts/texts.h"
 
@@ -26,12 +27,8 @@ std::string_view PresetLabel(const Setting<int>& preset) {
 }
 
 std::string ClockText() {
-  const TimeFormat format = ReadSettings(setting::TimeFormat);
-  const int offset = format == TimeFormat::Utc ? 0 : ReadSettings(setting::LocalUtcOffset);
-  const CalendarTime now = GpsTimeToCalendar(UtcToLocal(GpsToUtc(GetGpsTime()), offset));
-  if (format != TimeFormat::LocalAmPm)
-    return Format("%02d:%02d%s", now.hour, now.minute, format == TimeFormat::Utc ? "U " : "  ");
-  return Format("%02d:%02d%s", (now.hour + 11) % 12 + 1, now.minute, now.hour < 12 ? "AM" : "PM");
+  const DateTimeText now = FormatGpsDateTime(GetGpsTime());
+  return now.hour + ':' + now.minute + now.suffix;
 }
 
 }  // namespace
