@@ -106,8 +106,8 @@ TEST(Utm, AgreesWithProjAndReadsBackOnZoneEdges) {
   CoordinateSystem system = OnOwnDatum(CoordinateFormat::Utm);
   ExpectAgreesWithProj(system, "+proj=utm +zone=1", Lattice(Degrees(0, -180), Degrees(84.5, -174.0000001)), 0.002,
                        0.002);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=32", Lattice(Degrees(56, 3), Degrees(63.9999, 11.9999)), 0.005, 0.08);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=33", Lattice(Degrees(72, 9), Degrees(84, 20.9999)), 0.005, 0.08);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=32", Lattice(Degrees(56, 3), Degrees(63.9999, 11.9999)), 0.002, 0.05);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=33", Lattice(Degrees(72, 9), Degrees(84, 20.9999)), 0.002, 0.05);
   system.utmHemisphere = Hemisphere::South;
   ExpectAgreesWithProj(system, "+proj=utm +zone=56 +south", Lattice(Degrees(-80.5, 150), Degrees(-1e-10, 155.9999)),
                        0.002, 0.002);
@@ -131,9 +131,9 @@ TEST(Mgrs, AgreesWithGeographicLibWorldwideAndReadsBack) {
     const double offMeridian = std::abs(input[i][1] - (6 * std::stoi(theirs.substr(0, 2)) - 183));
     const bool widened = offMeridian > 3.001;
     EXPECT_EQ(lines[0], theirs.substr(0, 5));
-    EXPECT_NEAR(std::stod(lines[1]), std::stod(theirs.substr(5, 10)) / 1e5, widened ? 0.005 : 0.002);
-    EXPECT_NEAR(std::stod(lines[1].substr(10)), std::stod(theirs.substr(15)) / 1e5, widened ? 0.005 : 0.002);
-    ExpectReadsBack(lines, system, positions[i], widened ? 0.08 : 0.002 + kRounding);
+    EXPECT_NEAR(std::stod(lines[1]), std::stod(theirs.substr(5, 10)) / 1e5, 0.002);
+    EXPECT_NEAR(std::stod(lines[1].substr(10)), std::stod(theirs.substr(15)) / 1e5, 0.002);
+    ExpectReadsBack(lines, system, positions[i], widened ? 0.05 : 0.002 + kRounding);
   }
 }
 
