@@ -2,6 +2,7 @@
 
 #include "base/code_page.h"
 #include "kit/fonts/font_table.h"
+#include "tests/support/device/test_device.h"
 #include "tests/support/screen/test_screen.h"
 
 namespace plotvista::test {
@@ -90,14 +91,22 @@ constexpr std::string_view kCustomFile =
     "2 45217 45217 1\r\n45217 5\r\n*****\r\n*...*\r\n";
 
 TEST(CustomFonts, ReplaceTheNamedFontsWhileTheCustomLanguageIsOn) {
-  Result<CustomFonts> parsed = ParseCustomFonts(kCustomFile);
-  ASSERT_TRUE(parsed) << parsed.Error().message;
+  const TestDevice device;
+  Texts texts;
   FontTable table;
-  table.SetCustomFonts(std::move(*parsed));
+  WriteText(device.PathOf(kCustomFontsFileName), kCustomFile);
+  EXPECT_TRUE(LoadCustomFonts());
+  EXPECT_FALSE(table.IsDoubleByteFonts()) << "read without custom strings";
+
+  WriteText(device.PathOf(kCustomStringsFileName), "2.14\r\nOwn\r\n");
+  texts.LoadCustomStrings();
+  EXPECT_TRUE(LoadCustomFonts());
   EXPECT_TRUE(table.IsDoubleByteFonts());
+  ApplyFontSettings();
   EXPECT_EQ(TextHeight(FontId::Arial11), 14);
 
-  table.SelectFontTable(true);
+  texts.LoadLanguageTexts(Language::Custom);
+  ApplyFontSettings();
   EXPECT_EQ(TextHeight(FontId::Small8), 2);
   EXPECT_EQ(TextHeight(FontId::Arial15), 16);
   EXPECT_EQ(TextWidth("\xB0\xA1", FontId::Arial11), 5);

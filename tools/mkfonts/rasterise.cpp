@@ -15,11 +15,13 @@ namespace {
 
 /// Up to this size a sans-serif is clearer in whole pixels than smoothed.
 constexpr int kLargestUnsmoothedEm = 16;
+/// Below this size the stems of the bold sans-serif are one pixel wide, like the regular ones.
+constexpr int kSmallestBoldEm = 11;
 constexpr int kSmallestEm = 5;
 constexpr int kSmallestUnitEm = 9;
 constexpr double kUnitScale = 0.66;
 /// The part of the em that tails reach below the baseline.
-constexpr double kDescent = 0.2;
+constexpr double kDescent = 0.21;
 
 class Rasteriser {
  public:
@@ -28,12 +30,11 @@ class Rasteriser {
 
   int Ascent() const { return ascent_; }
 
-  GlyphImage Character(char character, int emSize) const {
-    const FT_UInt index = FT_Get_Char_Index(face_, ToUnicode(character));
-    // Where an accent would stick out above the line, the letter is made lower rather than cut.
-    int emHeight = emSize;
-    while (Render(index, emSize, emHeight) && face_->glyph->bitmap_top > ascent_ && emHeight > kSmallestEm) --emHeight;
-    return index == 0 ? GlyphImage{} : CopyRendered();
+  GlyphImage Character(char character) const {
+    const GlyphImage image = Letter(character, font_.emSize);
+    if (character == '.' || character == ',' || character == ':') return SetApart(image);
+    const bool tooThin = font_.typeface == Typeface::SansBold && font_.emSize < kSmallestBoldEm;
+    return tooThin && image.width > 0 ? Thickened(image) : image;
   }
 
   /// The unit's letters in small print, a little apart from the number before them.
@@ -42,8 +43,8 @@ class Rasteriser {
     const int small = std::max(kSmallestUnitEm, static_cast<int>(std::lround(font_.emSize * kUnitScale)));
     const std::string letters = Utf8ToWindows1252(spelling);
     const int gap = letters.front() == kDegree ? 0 : 1 + font_.emSize / 16;
-    GlyphImage unit{gap, Bytes(gap * font_.height)};
-    for (const char letter : letters) unit = Join(unit, Character(letter, letter == kDegree ? font_.emSize : small));
+    GlyphImage unit = Blank(gap);
+    for (const char letter : letters) unit = Join(unit, Letter(letter, letter == kDegree ? font_.emSize : small));
     return unit;
   }
 
@@ -93,6 +94,35 @@ class Rasteriser {
     return image;
   }
 
+  GlyphImage Letter(char character, int emSize) const {
+    const FT_UInt index = FT_Get_Char_Index(face_, ToUnicode(character));
+    if (index == 0) return {};
+    // Where an accent would stick out above the line, the letter is made lower rather than cut.
+    int emHeight = emSize;
+    while (Render(index, emSize, emHeight) && face_->glyph->bitmap_top > ascent_ && emHeight > kSmallestEm) --emHeight;
+    return CopyRendered();
+  }
+
+  GlyphImage Blank(int width) const { return {width, Bytes(width * font_.height)}; }
+
+  /// With a clear column on either side: a decimal point that touches its digits would turn 51.2 into 512.
+  GlyphImage SetApart(const GlyphImage& image) const {
+    const auto gapBeside = [&](int column) {
+      for (int y = 0; y < font_.height; ++y) {
+        if (image.opacities[y * image.width + column] > 0) return Blank(1);
+      }
+      return Blank(0);
+    };
+    return Join(Join(gapBeside(0), image), gapBeside(image.width - 1));
+  }
+
+  GlyphImage Thickened(const GlyphImage& image) const {
+    const GlyphImage column = Blank(1);
+    GlyphImage thick = Join(image, column);
+    std::ranges::transform(thick.opacities, Join(column, image).opacities, thick.opacities.begin(), std::ranges::max);
+    return thick;
+  }
+
   GlyphImage Join(const GlyphImage& first, const GlyphImage& second) const {
     GlyphImage joined{first.width + second.width};
     for (int y = 0; y < font_.height; ++y) {
@@ -125,7 +155,7 @@ Result<Strike> Rasterise(const std::filesystem::path& outlines, const FontDescri
   Strike strike{rasteriser.Ascent()};
   for (std::size_t code = 0; code < strike.glyphs.size(); ++code) {
     if (code >= ' ') {
-      strike.glyphs[code] = rasteriser.Character(static_cast<char>(code), font.emSize);
+      strike.glyphs[code] = rasteriser.Character(static_cast<char>(code));
     } else if (code < kUnitGlyphSpellings.size() && !kUnitGlyphSpellings[code].empty()) {
       strike.glyphs[code] = rasteriser.Unit(kUnitGlyphSpellings[code]);
     }

@@ -43,7 +43,7 @@ struct FontDescription {
 inline constexpr std::array<FontDescription, 19> kFontCatalog = {{
     {"Arial_11", 14, Typeface::Sans, 12, FontId::Small9},
     {"Arial_15", 16, Typeface::Sans, 14, FontId::Arial11},
-    {"B11Arial", 13, Typeface::SansBold, 11, FontId::Small9Bold},
+    {"B11Arial", 13, Typeface::SansBold, 11, FontId::Small9},
     {"BArial_13", 15, Typeface::SansBold, 13, FontId::B11Arial},
     {"BArial_15", 18, Typeface::SansBold, 15, FontId::BArial13},
     {"BArial_16", 19, Typeface::SansBold, 16, FontId::BArial15},

@@ -32,7 +32,7 @@ constexpr KeyCap kCaps[] = {
     {Key::Mark, 3, 0, "MARK", "Shift+M"},
     {Key::NextPage, 4, 0, "NAV", "n"},
     {Key::Menu, 4, 1, "MENU", "m"},
-    {Key::Power, 4, 2, "POWER", "F12"},
+    {Key::Power, 4, 2, "PWR", "F12"},
     {Key::Enter, 2, 1, "ENTER", "Enter"},
     {.key = Key::Up, .column = 2, .row = 0, .arrow = Direction::Up},
     {.key = Key::Left, .column = 1, .row = 1, .arrow = Direction::Left},

@@ -73,3 +73,6 @@ Surface VirtualDesktop::Capture() const {
 }
 
 }  // namespace plotvista::test
+
+/// For the leak sanitizer: SDL never shuts down the D-Bus library that it loads.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1"; }
