@@ -1,0 +1,29 @@
+#include "mapview/relief/tile_geometry.h"
+
+#include <algorithm>
+
+namespace plotvista {
+namespace {
+
+double Cross(TilePoint a, TilePoint b) {
+  return static_cast<double>(a.x) * static_cast<double>(b.y) - static_cast<double>(a.y) * static_cast<double>(b.x);
+}
+
+}  // namespace
+
+GridRect TileParallelogram::Box() const {
+  const auto [left, right] = std::minmax({std::int64_t{0}, across.x, down.x, across.x + down.x});
+  const auto [top, bottom] = std::minmax({std::int64_t{0}, across.y, down.y, across.y + down.y});
+  return {FloorDivide(origin.x + left, kTileUnitsPerSample), FloorDivide(origin.y + top, kTileUnitsPerSample),
+          CeilDivide(origin.x + right, kTileUnitsPerSample), CeilDivide(origin.y + bottom, kTileUnitsPerSample)};
+}
+
+TileTransform::TileTransform(const TileParallelogram& view, int width, int height)
+    : view_(view), width_(width), height_(height) {}
+
+ScreenOffset TileTransform::ApplyVector(TilePoint vector) const {
+  const double area = Cross(view_.across, view_.down);
+  return {width_ * Cross(vector, view_.down) / area, height_ * Cross(view_.across, vector) / area};
+}
+
+}  // namespace plotvista
