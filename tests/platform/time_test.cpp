@@ -43,7 +43,7 @@ TEST(DeviceClock, IsAnOffsetFromTheMachineInAHalfHourZone) {
 
   SetLocalClockFromGps({2451, 0});
   machine.Advance(2s);
-  SetSystemClockFromGps(GpsTimeBase::kUnsetTime);
+  SetSystemClockFromGps({-1, 0});
   EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2450, 604800 - 19800 + 2}));
 }
 

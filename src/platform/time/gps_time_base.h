@@ -22,8 +22,8 @@ struct UtcModel {
 /// The application's GPS clock: the time of its last setting plus the time elapsed since. Any thread may use it.
 class GpsTimeBase : public Singleton<GpsTimeBase> {
  public:
-  /// Where the clock starts from until its first setting.
-  static constexpr WeekTime kUnsetTime{-15101, 291600};
+  /// Where the clock starts from until its first setting: the week before that of the built-in almanac.
+  static constexpr WeekTime kUnsetTime{1220, 291600};
 
   explicit GpsTimeBase(const Clock& clock) : clock_(clock), setAt_(clock.Now()) {}
 

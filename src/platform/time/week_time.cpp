@@ -44,6 +44,13 @@ WeekTime ToWeekTime(UtcInstant utc) {
 
 UtcInstant ToUtcInstant(WeekTime utc) { return kGpsEpoch + std::chrono::weeks(utc.week) + FromSeconds(utc.seconds); }
 
+WeekTime TimeOfWeekNear(double secondsOfWeek, WeekTime reference) {
+  constexpr double kHalfWeek = kSecondsPerWeek / 2;
+  const double ahead = secondsOfWeek - reference.seconds;
+  const int carry = ahead > kHalfWeek ? -1 : (ahead < -kHalfWeek ? 1 : 0);
+  return NormaliseGpsTime({reference.week + carry, secondsOfWeek});
+}
+
 int NormalizeGpsWeekSeconds(int seconds, int reference) {
   const std::int64_t lowest = std::int64_t{reference} - kSecondsPerWeek / 2;
   const std::int64_t above = (seconds - lowest) % kSecondsPerWeek;

@@ -36,6 +36,9 @@ UtcInstant ToUtcInstant(WeekTime utc);
 inline WeekTime UtcToLocal(WeekTime utc, int zoneOffset) { return utc + zoneOffset; }
 inline WeekTime LocalToUtc(WeekTime local, int zoneOffset) { return local - zoneOffset; }
 
+/// The time with these seconds of week that lies nearest to `reference`.
+WeekTime TimeOfWeekNear(double secondsOfWeek, WeekTime reference);
+
 /// `seconds`, moved by whole weeks into [reference - 302400, reference + 302400).
 int NormalizeGpsWeekSeconds(int seconds, int reference);
 
