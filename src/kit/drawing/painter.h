@@ -41,11 +41,15 @@ class Painter {
 
   /// With both end points.
   void DrawLine(Point from, Point to, Pen pen);
+  /// Inverts the pixels of that line, so that doing it again restores them.
+  void InvertLine(Point from, Point to, int width);
   /// Dashes run on through the corners, and wide lines are joined there.
   void DrawPolyline(std::span<const Point> points, Pen pen);
   void DrawPolygon(std::span<const Point> corners, Pen pen);
   /// By the even-odd rule, with its outline.
   void FillPolygon(std::span<const Point> corners, Colour colour);
+  /// The same for several rings, which may be holes of each other. `ringEnds` has the index after each ring's last.
+  void FillRings(std::span<const Point> corners, std::span<const std::size_t> ringEnds, Colour colour);
   /// A solid arrowhead, `size` pixels from base to tip.
   void FillArrow(Point centre, int size, Direction direction, Colour colour);
 
@@ -73,6 +77,9 @@ class Painter {
   void FillSpan(int y, int left, int right, Colour colour);
   /// Returns the number of steps, for the dashes of the next line.
   int DrawSegment(Point from, Point to, Pen pen, int stepsBefore);
+  /// The same, but hands each pixel once to `paint`.
+  template <typename Paint>
+  int WalkSegment(Point from, Point to, Pen pen, int stepsBefore, Paint paint);
   void FillRingSector(Point centre, int radius, int width, double fromDegrees, double sweepDegrees, Colour colour);
   /// Returns the rectangle around the pixels that the text sets, inside the clip or not.
   Rect DrawGlyphs(Point topLeft, std::string_view text, const Font& font, Colour colour);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -20,6 +21,21 @@ int HalfChord(int radius, int dy) {
 int Interpolate(int from, int to, int step, int steps) {
   if (steps == 0) return from;
   return from + static_cast<int>(std::floor((static_cast<double>(to) - from) * step / steps + 0.5));
+}
+
+using Crossing = std::pair<int, int>;  // row, column
+
+/// Adds the places where the edges of a ring cross the rows of `clip`.
+void AddCrossings(std::span<const Point> ring, Rect clip, std::vector<Crossing>& crossings) {
+  for (std::size_t i = 0; i < ring.size(); ++i) {
+    Point upper = ring[i];
+    Point lower = ring[i + 1 < ring.size() ? i + 1 : 0];
+    if (upper.y > lower.y) std::swap(upper, lower);
+    // Without its last row, so that a corner between two edges counts once.
+    for (int y = std::max(upper.y, clip.top); y < std::min(lower.y, clip.bottom + 1); ++y) {
+      crossings.emplace_back(y, Interpolate(upper.x, lower.x, y - upper.y, lower.y - upper.y));
+    }
+  }
 }
 
 /// The same angle within [0, 360).
@@ -48,7 +64,8 @@ void Painter::DrawRect(Rect area, Pen pen) {
   }
 }
 
-int Painter::DrawSegment(Point from, Point to, Pen pen, int stepsBefore) {
+template <typename Paint>
+int Painter::WalkSegment(Point from, Point to, Pen pen, int stepsBefore, Paint paint) {
   // A steep line is walked with x and y exchanged, so that each step moves one pixel along x.
   const bool steep = std::abs(to.y - from.y) > std::abs(to.x - from.x);
   Rect clip = clip_;
@@ -58,6 +75,7 @@ int Painter::DrawSegment(Point from, Point to, Pen pen, int stepsBefore) {
     clip = {clip_.top, clip_.left, clip_.bottom, clip_.right};
   }
   const int steps = std::abs(to.x - from.x);
+  if (std::max(from.y, to.y) + pen.width < clip.top || std::min(from.y, to.y) - pen.width > clip.bottom) return steps;
   const double slant = steps > 0 && pen.width > 1 ? std::hypot(steps, to.y - from.y) / steps : 1;
   const int thickness = static_cast<int>(std::lround(pen.width * slant));
 
@@ -67,10 +85,18 @@ int Painter::DrawSegment(Point from, Point to, Pen pen, int stepsBefore) {
     if ((pen.pattern << (stepsBefore + step) % 32 >> 31) == 0) continue;
     const int top = Interpolate(from.y, to.y, step, steps) - thickness / 2;
     for (int y = std::max(top, clip.top); y <= std::min(top + thickness - 1, clip.bottom); ++y) {
-      surface_->At(steep ? Point{y, x} : Point{x, y}) = pen.colour;
+      paint(surface_->At(steep ? Point{y, x} : Point{x, y}));
     }
   }
   return steps;
+}
+
+int Painter::DrawSegment(Point from, Point to, Pen pen, int stepsBefore) {
+  return WalkSegment(from, to, pen, stepsBefore, [&](Colour& pixel) { pixel = pen.colour; });
+}
+
+void Painter::InvertLine(Point from, Point to, int width) {
+  WalkSegment(from, to, {colour::White, width}, 0, [](Colour& pixel) { pixel.bits ^= colour::White.bits; });
 }
 
 void Painter::DrawLine(Point from, Point to, Pen pen) { DrawSegment(from, to, pen, 0); }
@@ -91,21 +117,22 @@ void Painter::DrawPolygon(std::span<const Point> corners, Pen pen) {
 }
 
 void Painter::FillPolygon(std::span<const Point> corners, Colour colour) {
-  std::vector<std::pair<int, int>> crossings;  // row, column
-  for (std::size_t i = 0; i < corners.size(); ++i) {
-    Point upper = corners[i];
-    Point lower = corners[(i + 1) % corners.size()];
-    if (upper.y > lower.y) std::swap(upper, lower);
-    // Without its last row, so that a corner between two edges counts once.
-    for (int y = std::max(upper.y, clip_.top); y < std::min(lower.y, clip_.bottom + 1); ++y) {
-      crossings.emplace_back(y, Interpolate(upper.x, lower.x, y - upper.y, lower.y - upper.y));
-    }
+  FillRings(corners, std::array{corners.size()}, colour);
+}
+
+void Painter::FillRings(std::span<const Point> corners, std::span<const std::size_t> ringEnds, Colour colour) {
+  std::vector<Crossing> crossings;
+  std::size_t start = 0;
+  for (const std::size_t end : ringEnds) {
+    const std::span<const Point> ring = corners.subspan(start, end - start);
+    AddCrossings(ring, clip_, crossings);
+    DrawPolygon(ring, colour);
+    start = end;
   }
   std::ranges::sort(crossings);
   for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
     FillSpan(crossings[i].first, crossings[i].second, crossings[i + 1].second, colour);
   }
-  DrawPolygon(corners, colour);
 }
 
 void Painter::FillArrow(Point centre, int size, Direction direction, Colour colour) {

@@ -12,6 +12,9 @@ struct MapPoint {
   double x = 0;
   double y = 0;
 
+  constexpr MapPoint operator+(MapPoint other) const { return {x + other.x, y + other.y}; }
+  constexpr MapPoint operator-(MapPoint other) const { return {x - other.x, y - other.y}; }
+  constexpr MapPoint operator*(double factor) const { return {x * factor, y * factor}; }
   bool operator==(const MapPoint&) const = default;
 };
 
@@ -54,6 +57,13 @@ using UnitBox = CornerRect<UnitPoint>;
 
 constexpr MapPoint CentreOf(const MapRect& rect) {
   return {(rect.min.x + rect.max.x) / 2, (rect.min.y + rect.max.y) / 2};
+}
+
+/// Of at least one point.
+constexpr MapRect BoundsOf(std::initializer_list<MapPoint> points) {
+  MapRect bounds = {*points.begin(), *points.begin()};
+  for (const MapPoint point : points) bounds = bounds.UnitedWith({point, point});
+  return bounds;
 }
 
 /// How one map database's file units lie on the map: coordinate = units x scale + origin.

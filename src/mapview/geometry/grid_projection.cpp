@@ -1,0 +1,23 @@
+#include "mapview/geometry/grid_projection.h"
+
+namespace plotvista {
+
+GridProjection::GridProjection(const ViewTransform& view, const UnitFrame& frame) {
+  const Affine& m = view.Forward();
+  const MapPoint origin = m(frame.origin);
+  toScreen_ = {m.a * frame.scale.x, m.b * frame.scale.y, m.c * frame.scale.x, m.d * frame.scale.y, origin.x, origin.y};
+}
+
+Rect GridProjection::FixedRectToScreenBox(const UnitBox& box) const {
+  return RoundToPixels(MappedBounds(toScreen_, UnitFrame{}.ToMap(box)));
+}
+
+void GridProjection::Project(std::span<const UnitPoint> points, std::vector<Point>& pixels) const {
+  pixels.clear();
+  for (const UnitPoint point : points) {
+    const Point pixel = FixedToScreen(point);
+    if (pixels.empty() || pixel != pixels.back()) pixels.push_back(pixel);
+  }
+}
+
+}  // namespace plotvista
