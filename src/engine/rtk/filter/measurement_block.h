@@ -25,6 +25,12 @@ struct DesignRow {
   double residual = 0;
   double variance = 0;
 
+  /// Calls `visit(state, coefficient)` for each entry of the whole row.
+  template <typename Visit>
+  void ForEachTerm(int baselineIndex, Visit visit) const {
+    for (const Term& term : terms) visit(term.state, term.coefficient);
+    for (int i = 0; i < kPosClockStates; ++i) visit(baselineIndex + i, geometry[i]);
+  }
   /// The product of `terms` alone with a state vector.
   double TermsDot(Doubles states) const {
     double sum = 0;
