@@ -37,7 +37,7 @@ SignalStats::Figures SignalStats::MeasureEpoch(const RoverEpoch& rover) {
   Mean snr;
   Mean slips;
   double lowCount = 0;
-  for (const SvIndex sv : rover.sets.code.l1 & rover.sets.carrier.l1 & kGpsSatellites) {
+  for (const SvIndex sv : rover.sets.code.l1& rover.sets.carrier.l1& kGpsSatellites) {
     const double elevation = rover.satellites[sv].elevation;
     const RoverSignal& signal = rover.satellites[sv].signal.l1;
     if (elevation >= kSnrElevation) {

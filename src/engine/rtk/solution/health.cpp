@@ -61,7 +61,7 @@ double HealthSection::ChangeSample(const MeasurementBlock& block) const {
 
 double HealthSection::TimeDifferenceStatistic(const MeasurementBlock& block, int degreesOfFreedom) const {
   double sum = 0;
-  for (const SvIndex sv : block.satellites & previousSatellites_) {
+  for (const SvIndex sv : block.satellites& previousSatellites_) {
     const DesignRow& row = block.RowOf(sv);
     sum += Square(row.residual - previousResiduals_[sv]) / row.variance;
   }

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 #include <numeric>
 
+#include "base/gps_calendar.h"
 #include "engine/common/records/satellite_records.h"
 
 namespace plotvista::engine {
@@ -34,8 +34,8 @@ int mostFrequentMillisecond(std::span<const double> residuals) {
 }  // namespace
 
 int wholeMilliseconds(double metres) {
-  const double rounded = std::floor(metres / kMetresPerMillisecond + 0.5);
-  return std::abs(rounded) <= std::numeric_limits<int>::max() ? static_cast<int>(rounded) : 0;
+  constexpr double kLimit = kMillisecondsPerWeek;
+  return static_cast<int>(std::fmax(-kLimit, std::fmin(std::floor(metres / kMetresPerMillisecond + 0.5), kLimit)));
 }
 
 int correctMillisecondJumps(std::span<double> residuals) {

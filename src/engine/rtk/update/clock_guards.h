@@ -12,7 +12,7 @@ namespace plotvista::engine {
 /// The range of one millisecond: the step by which receivers set their clocks.
 inline constexpr double kMetresPerMillisecond = kSpeedOfLight / 1000;
 
-/// To the nearest; 0 for what is no number or fits no int.
+/// To the nearest, and at most a week either way.
 int wholeMilliseconds(double metres);
 
 /// Subtracts the jump, of up to 20 ms, that most residuals show, and returns it. A tie goes to the smaller jump, then

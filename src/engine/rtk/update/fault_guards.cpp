@@ -11,7 +11,10 @@ constexpr double kPrefitSigmas = 3;
 constexpr int kFewestAfterRejection = 3;
 
 /// For 1, 2 ... degrees of freedom k: the x at which the regularised gamma function P(k / 2, x / 2) is 0.99.
-constexpr std::array kChiSquare99 = {6.635F, 9.210F, 11.345F, 13.277F, 15.086F, 16.812F, 18.475F, 20.090F, 21.666F, 23.209F, 24.725F, 26.217F, 27.688F, 29.141F, 30.578F, 32.000F, 33.409F, 34.805F, 36.191F, 37.566F, 38.932F, 40.289F, 41.638F, 42.980F, 44.314F, 45.642F, 46.963F, 48.278F, 49.588F, 50.892F, 52.191F, 53.486F, 54.776F, 56.061F, 57.342F, 58.619F};
+constexpr std::array kChiSquare99 = {6.635F,  9.210F,  11.345F, 13.277F, 15.086F, 16.812F, 18.475F, 20.090F, 21.666F,
+                                     23.209F, 24.725F, 26.217F, 27.688F, 29.141F, 30.578F, 32.000F, 33.409F, 34.805F,
+                                     36.191F, 37.566F, 38.932F, 40.289F, 41.638F, 42.980F, 44.314F, 45.642F, 46.963F,
+                                     48.278F, 49.588F, 50.892F, 52.191F, 53.486F, 54.776F, 56.061F, 57.342F, 58.619F};
 
 /// Returns the row that follows.
 DesignRow* rejectRow(MeasurementBlock& block, DesignRow* row, ObservationType type, EngineLog log) {

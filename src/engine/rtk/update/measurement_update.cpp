@@ -1,6 +1,7 @@
 #include "engine/rtk/update/measurement_update.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/rtk/update/clock_guards.h"
 #include "engine/rtk/update/design_rows.h"
@@ -45,7 +46,8 @@ class MeasurementUpdate {
         block_((kind.isCarrier ? filter.carrierBlocks : filter.codeBlocks)[kind.band]) {
     for (const Observation& observation : batch.observations) {
       assert(offered_.Empty() || *offered_.Last() < observation.sv);
-      offered_.Set(observation.sv);
+      // One value that is no number would spoil the clock, and through it every state.
+      offered_.Set(observation.sv, std::isfinite(observation.value + observation.code + observation.l2Carrier));
     }
   }
 
@@ -99,7 +101,9 @@ class MeasurementUpdate {
 
   void StartSatelliteStates() {
     const SvSet newcomers = batch_.startAmbiguities ? offered_ - ambiguitySvs(filter_, kind_.band) : SvSet{};
-    for (const SvIndex sv : newcomers) StartAmbiguity(batch_.observations[offered_.CountBelow(sv)]);
+    for (const Observation& observation : batch_.observations) {
+      if (newcomers.Test(observation.sv)) StartAmbiguity(observation);
+    }
     filter_.ambiguityAges[kind_.band].satellites = ambiguitySvs(filter_, kind_.band);
 
     if (kind_.band == Band::L2 || !tuning_.ionosphereEstimation) return;
@@ -193,7 +197,7 @@ class MeasurementUpdate {
 
   /// A receiver may count an SBAS satellite's milliseconds wrongly.
   void TakeOutSbasJumps(std::span<double> metres) const {
-    for (const SvIndex sv : block_.satellites & kSbasSatellites) {
+    for (const SvIndex sv : block_.satellites& kSbasSatellites) {
       double& residual = metres[block_.satellites.CountBelow(sv)];
       const int milliseconds = wholeMilliseconds(residual);
       if (milliseconds == 0) continue;

@@ -40,8 +40,8 @@ UpdateGain::UpdateGain(StackAllocator& allocator, const PackedSymMatrix& covaria
 
   const int baseline = block.layout.BaselineIndex();
   for (int r = 0; r < count; ++r) {
-    block.rows[r].ForEachTerm(baseline,
-                [&](int state, double coefficient) { addCovarianceRow(hp_[r], coefficient, covariance, state); });
+    block.rows[r].ForEachTerm(
+        baseline, [&](int state, double coefficient) { addCovarianceRow(hp_[r], coefficient, covariance, state); });
   }
   inverse_.AssignKernelProduct(hp_, [&](int r, Doubles v) { return block.rows[r].Dot(v, baseline); });
 

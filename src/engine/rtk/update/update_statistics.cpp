@@ -44,7 +44,7 @@ void fillIonosphereRecord(const RtkFilter& filter, ResidualRecord& record) {
 
   const MeasurementBlock& carriers = filter.carrierBlocks.l1;
   WeightedSquares sum;
-  for (const SvIndex sv : layout.ionoStates & carriers.SatellitesAt(filter.lastEpochTime)) {
+  for (const SvIndex sv : layout.ionoStates& carriers.SatellitesAt(filter.lastEpochTime)) {
     sum.Add(values[layout.IonoIndex(sv)], carriers.RowOf(sv).variance);
   }
   record.statistic = sum.RmsMetres();
