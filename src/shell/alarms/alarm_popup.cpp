@@ -1,0 +1,89 @@
+#include "shell/alarms/alarm_popup.h"
+
+#include "core/store/settings.h"
+#include "kit/controls.h"
+#include "platform/beeper.h"
+#include "shell/shell.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Rect kNoticeArea{13, 50, 226, 219};
+constexpr Rect kQuestionArea = kNoticeArea.Inset(0, -16);
+constexpr int kMargin = 4;
+
+void AddAlarmText(KitWidget& popup, Rect area, std::string text) {
+  std::ranges::replace(text, '\n', '$');
+  popup.Add<KitLabel>(area, text, TextStyle{FontId::BArial19, Align::Centre, colour::Red, true});
+}
+
+void SoundAlarm() {
+  if (BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
+}
+
+}  // namespace
+
+AlarmPopup::AlarmPopup(const AlarmRecord& alarm) : PopupWindow(kNoticeArea, Frame::Thick), alarm_(alarm) {
+  AddTitle(TextId::AlarmCaps, false, Align::Centre);
+  const auto featureType = alarm.type == AlarmType::Arrival ? TheShell().Queries().goToFeatureType() : std::nullopt;
+  if (featureType) {
+    AddQuestion(*featureType);
+  } else {
+    AddAlarmText(*this, Client().Inset(kMargin), std::string(alarm.text.View()));
+  }
+  if (alarm.type != AlarmType::FileTransfer) SoundAlarm();
+}
+
+void AlarmPopup::AddQuestion(std::string_view featureType) {
+  constexpr int kButtonHeight = 30;
+  asks_ = true;
+  Resize(kQuestionArea);
+  Rect room = Client().Inset(kMargin);
+  const Rect buttons = room.CutBottom(kButtonHeight);
+  Add<KitTextButton>(buttons.Column(0, 2).Inset(2, 0), TextId::Yes, [this] {
+    Destroy();
+    TheShell().Run(CommandId::UpdateGoToFeature);
+  });
+  Add<KitTextButton>(buttons.Column(1, 2).Inset(2, 0), TextId::No, [this] { Destroy(); });
+  AddAlarmText(*this, room, FormatPattern("%s %s?", {Text(TextId::ArrivedUpdate), featureType}));
+}
+
+bool AlarmPopup::OnKey(Key key) {
+  if (asks_) return PopupWindow::OnKey(key);
+  Destroy();
+  return true;
+}
+
+bool AlarmPopup::OnTap(Point) {
+  if (!asks_) Destroy();
+  return true;
+}
+
+void AlarmPopup::OnRefresh() {
+  if (alarm_.type == AlarmType::LowBattery && refreshesLeft_-- == 0) Destroy();
+}
+
+ShutdownPopup::ShutdownPopup() : KitDecoratedWindow(kNoticeArea, Frame::Thick) {
+  AddTitle(TextId::AlarmTitleShutdown, false, Align::Centre);
+  AddAlarmText(*this, Client().Inset(kMargin), std::string(Text(TextId::ExtremeLowPower)));
+  SoundAlarm();
+}
+
+bool ShutdownPopup::OnKey(Key key) {
+  if (key == Key::Power) RequestExit();
+  return true;
+}
+
+void ShutdownPopup::OnRefresh() {
+  if (refreshesLeft_-- == 0) RequestExit();
+}
+
+void AlarmPump() {
+  if (AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>()) {
+    if (!IsAlarmActive(open->Alarm().type, open->Alarm().reference)) open->Destroy();
+  } else if (const std::optional<AlarmRecord> notice = TakeAlarmNotice()) {
+    TheDesktop().Add<AlarmPopup>(*notice);
+  }
+}
+
+}  // namespace plotvista

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/alarms/alarm_list.h"
+#include "shell/screens/popup_window.h"
+
+namespace plotvista {
+
+/// The notice of one alarm, which any key or a tap closes, as does another window coming in front. On arriving at a
+/// feature of the job it asks instead whether to update that feature.
+class AlarmPopup : public PopupWindow {
+ public:
+  explicit AlarmPopup(const AlarmRecord& alarm);
+
+  const AlarmRecord& Alarm() const { return alarm_; }
+
+  bool OnKey(Key key) override;
+  bool OnTap(Point point) override;
+  void OnRefresh() override;
+  void OnFocusLost() override { Destroy(); }
+
+ private:
+  void AddQuestion(std::string_view featureType);
+
+  AlarmRecord alarm_;
+  bool asks_ = false;
+  int refreshesLeft_ = 30;  ///< of a low-battery notice, the only one that closes by itself
+};
+
+/// Announces that the battery is empty, and ends the program after some 8 s or at the power key. Nothing closes it.
+class ShutdownPopup : public KitDecoratedWindow {
+ public:
+  ShutdownPopup();
+
+  bool OnKey(Key key) override;
+  void OnRefresh() override;
+
+ private:
+  int refreshesLeft_ = 10;
+};
+
+/// At each refresh: closes the open notice once its alarm has been cleared, or else shows the next one that waits.
+void AlarmPump();
+
+}  // namespace plotvista

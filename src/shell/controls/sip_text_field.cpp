@@ -1,0 +1,92 @@
+#include "shell/controls/sip_text_field.h"
+
+#include <utility>
+
+#include "kit/desktop.h"
+
+namespace plotvista {
+
+SipTextField::SipTextField(Rect bounds, EntryField entry, TextStyle style)
+    : EditableText(bounds, entry.text, MaskedText::kLongest, style), mask_(entry.mask), edited_(entry) {}
+
+void SipTextField::SetText(EntryField entry) {
+  if (IsEditing() && HasFocus()) TheDesktop().InputPanel().Hide();
+  textBeforeEdit_.reset();
+  edited_ = MaskedText(entry);
+  mask_ = std::move(entry.mask);
+  ShowEdited();
+}
+
+void SipTextField::SetCursor(int position) {
+  edited_.SetCursor(position);
+  ShowEdited();
+}
+
+void SipTextField::PlaceInputPanel() {
+  if (!IsEditing()) textBeforeEdit_ = GetText();
+  edited_.ShowLeadingZeros();
+  ShowEdited();
+  TakeFocus();
+  TheDesktop().InputPanel().ShowFor(*this);
+}
+
+bool SipTextField::OnKey(Key key) {
+  if (!IsEditing()) {
+    if (key == Key::Enter) PlaceInputPanel();
+    return key == Key::Enter;
+  }
+  const bool leavesScreen = key == Key::Mark || key == Key::Power;
+  if (key == Key::Enter || key == Key::Escape || leavesScreen) {
+    EndEdit(key == Key::Enter);
+  } else {
+    EditWith(key);
+  }
+  return !leavesScreen;
+}
+
+void SipTextField::EditWith(Key key) {
+  switch (key) {
+    case Key::Up: edited_.Cycle(1); break;
+    case Key::Down: edited_.Cycle(-1); break;
+    case Key::Right: edited_.MoveCursor(1); break;
+    case Key::Left:
+    case Key::Backspace: edited_.MoveCursor(-1); break;
+    default:
+      if (const std::optional<char> character = TypedCharacter(key)) edited_.Type(*character);
+  }
+  ShowEdited();
+}
+
+void SipTextField::EndEdit(bool keep) {
+  if (keep) edited_.HideLeadingZeros();
+  SetText({keep ? edited_.Text() : *textBeforeEdit_, mask_});
+  if (onEditEnd) onEditEnd(keep);
+}
+
+void SipTextField::ShowEdited() {
+  KitEditString::SetText(edited_.Text());
+  if (!IsEditing()) return SelectAll();
+  const MaskedText::Unit unit = edited_.Cursor();
+  SelectRange(unit.start, unit.start + unit.length);
+}
+
+bool SipTextField::OnTap(Point point) {
+  if (!IsEditing()) return EditableText::OnTap(point);
+  KitEditString::OnTap(point);
+  SetCursor(Cursor());
+  return true;
+}
+
+void SipTextField::OnFocusGained() {
+  ShowEdited();
+  if (IsEditing()) TheDesktop().InputPanel().ShowFor(*this);
+}
+
+void SipTextField::OnFocusLost() {
+  // An alarm that covers the screen only interrupts the edit.
+  const KitWidget* window = this;
+  while (window && window != TheDesktop().FrontWindow()) window = window->Parent();
+  if (IsEditing() && window) EndEdit(true);
+}
+
+}  // namespace plotvista

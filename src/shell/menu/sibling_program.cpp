@@ -1,0 +1,43 @@
+#include "shell/menu/sibling_program.h"
+
+#include "kit/controls/label.h"
+#include "platform/process.h"
+#include "shell/screens/message_boxes.h"
+
+namespace plotvista {
+namespace {
+
+/// Names the program that is being waited for, and keeps all input from the screens below.
+class SiblingNotice : public KitWindow {
+ public:
+  explicit SiblingNotice(std::string_view name) : KitWindow(kScreenRect.Centred(210, 50), Frame::Thick) {
+    Add<KitLabel>(Client(), name, TextStyle{.align = Align::Centre});
+  }
+};
+
+}  // namespace
+
+bool RunSiblingProgram(std::string_view name) {
+  Result<ChildProcess> program = StartSiblingProgram(name);
+  if (!program) {
+    ShowError(FormatPattern("%s$%s", {Text(TextId::CannotRun), name}));
+    return false;
+  }
+  auto& notice = TheDesktop().Add<SiblingNotice>(name);
+  TheDesktop().RunUntil([&program] { return program->Wait(Duration::zero()).has_value(); });
+  notice.Destroy();
+  return true;
+}
+
+bool IsSiblingProgramRunning() { return TheDesktop().FindWindow<SiblingNotice>() != nullptr; }
+
+void RegisterDgpsConfiguration(Shell& shell, std::function<void()> releasePorts, std::function<void()> reopenPorts) {
+  shell.RegisterCommand(CommandId::DgpsConfiguration,
+                        [release = std::move(releasePorts), reopen = std::move(reopenPorts)] {
+                          release();
+                          RunSiblingProgram("DGPSConfiguration.exe");
+                          reopen();
+                        });
+}
+
+}  // namespace plotvista

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "kit/kit_text.h"
+#include "kit/window.h"
+
+// The modal boxes. Each function returns when its box has closed; refreshes and alarms go on meanwhile, so the
+// caller's screen may have been destroyed by then (its memory is still there). "$" in a text starts a new line.
+// Esc and the power key cancel a box. A function key does too, and then acts on the screen below.
+
+namespace plotvista {
+
+/// In refreshes: about two hours.
+inline constexpr int kUntilDismissed = 10000;
+
+/// A notice with an OK button, which closes by itself after `countdown` refreshes of 700 ms.
+void ShowMessage(const KitText& text, KitText title, int countdown = kUntilDismissed);
+inline void ShowError(const KitText& text, int countdown = kUntilDismissed) {
+  ShowMessage(text, TextId::Error, countdown);
+}
+
+enum class Answer { No, Yes };
+
+/// True for "Yes"; cancelling is "No". `offered` has the focus at first. Lines are cut at 19 characters.
+bool AskQuestion(const KitText& text, KitText title, Answer offered = Answer::No);
+
+/// A text above two to four buttons; returns the position of the chosen one, from 0. Cancelling chooses the first of
+/// two buttons, or the third of more. Lines are cut at 21 characters.
+int ShowMultiLinePopup(const KitText& text, KitText title, std::vector<KitText> buttons);
+
+/// The window of all three.
+class MessageDialog : public KitDecoratedWindow {
+ public:
+  MessageDialog(Rect bounds, KitText title, int cancelChoice);
+
+  void AddText(std::string_view text, Rect area, FontId font);
+  KitWidget& AddButton(Rect bounds, KitText text, int choice);
+  /// Cancels the box after so many refreshes.
+  void SetCountdown(int refreshes) { countdown_ = refreshes; }
+  /// The choice; the cancelling one also when the program is ending.
+  int Run();
+
+  bool OnKey(Key key) override;
+  void OnRefresh() override;
+
+ private:
+  int choice_;
+  std::optional<int> countdown_;
+};
+
+}  // namespace plotvista

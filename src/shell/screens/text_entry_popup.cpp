@@ -1,0 +1,35 @@
+#include "shell/screens/text_entry_popup.h"
+
+#include <algorithm>
+
+#include "kit/controls/label.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Rect kField{9, 57, 230, 81};
+constexpr Rect kNote{9, 86, 230, 140};
+
+}  // namespace
+
+TextEntryPopup::TextEntryPopup(KitText title, int lengthLimit, std::string_view initial, Receiver onEnter, KitText note)
+    : TitledDialog(std::move(title)),
+      field_(Add<KitEditString>(kField, "", std::clamp(lengthLimit, 0, kLongestText))),
+      onEnter_(std::move(onEnter)) {
+  if (std::ssize(initial) <= std::min(lengthLimit, kLongestText)) field_.SetText(initial);
+  field_.SelectAll();
+  Add<KitLabel>(kNote, std::move(note), TextStyle{.font = theme::kBodyFont, .multiline = true});
+}
+
+bool TextEntryPopup::OnKey(Key key) {
+  if (key != Key::Enter) return TitledDialog::OnKey(key);
+  Accept();
+  return true;
+}
+
+void TextEntryPopup::Accept() {
+  Destroy();
+  if (onEnter_) onEnter_(GetEntryFieldText());
+}
+
+}  // namespace plotvista

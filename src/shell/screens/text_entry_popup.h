@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "kit/controls/edit_string.h"
+#include "shell/screens/popup_window.h"
+
+namespace plotvista {
+
+/// A whole screen for typing one free text, with the input panel. Esc cancels.
+class TextEntryPopup : public TitledDialog {
+ public:
+  static constexpr int kLongestText = 119;
+  /// Gets the text on Enter, after the popup has closed.
+  using Receiver = std::function<void(const std::string&)>;
+
+  /// An `initial` text beyond `lengthLimit` is left out. `note` stands below the field.
+  TextEntryPopup(KitText title, int lengthLimit, std::string_view initial, Receiver onEnter = {}, KitText note = {});
+
+  KitEditString& Field() { return field_; }
+  const std::string& GetEntryFieldText() const { return field_.GetText(); }
+
+  bool OnKey(Key key) override;
+
+ protected:
+  /// On Enter. A screen that may refuse the text overrides it, and stays open then.
+  virtual void Accept();
+
+ private:
+  KitEditString& field_;
+  Receiver onEnter_;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,65 @@
+#include "shell/shell.h"
+
+#include <iostream>
+
+#include "core/store/memory_file.h"
+#include "core/store/settings.h"
+
+namespace plotvista {
+namespace {
+
+constexpr CommandId kScreensOwnCommands[] = {
+    CommandId::Customize,         CommandId::CreateRoute,       CommandId::ActivateRoute,
+    CommandId::DeactivateRoute,   CommandId::EditRoute,         CommandId::ReverseRoute,
+    CommandId::DeleteRoute,       CommandId::ActivateBacktrack, CommandId::DeactivateBacktrack,
+    CommandId::AdvanceLeg,        CommandId::SaveTrackToRoute,  CommandId::MapViewRoute,
+    CommandId::SelectLeg,         CommandId::SaveRoute,         CommandId::InsertRoutePoint,
+    CommandId::ReplaceRoutePoint, CommandId::DeleteRoutePoint,  CommandId::EditWaypoint,
+    CommandId::DeleteWaypoint,
+};
+
+}  // namespace
+
+Shell::Shell() {
+  RegisterCommand(CommandId::Exit, [this] { RequestExit(ExitKind::Final); });
+  for (const CommandId command : kScreensOwnCommands) RegisterNotice(command);
+}
+
+void Shell::OpenPage(PageId page) const {
+  if (HasPage(page)) pages_.at(page)();
+}
+
+void Shell::RegisterCommand(CommandId command, Action run, Condition offered) {
+  commands_[command] = {std::move(run), std::move(offered)};
+}
+
+void Shell::RegisterNotice(CommandId command, Condition offered) {
+  const auto tellFrontWindow = [command] {
+    if (KitWindow* const front = TheDesktop().FrontWindow()) front->PostNotice(command);
+  };
+  RegisterCommand(command, tellFrontWindow, std::move(offered));
+}
+
+bool Shell::IsOffered(CommandId command) const {
+  const auto found = commands_.find(command);
+  return found != commands_.end() && (!found->second.offered || found->second.offered());
+}
+
+bool Shell::Run(CommandId command) const {
+  if (!IsOffered(command)) return false;
+  commands_.at(command).run();
+  return true;
+}
+
+void Shell::RequestExit(ExitKind kind) {
+  if (kind == ExitKind::Restart) restartRequested_ = true;
+  TheDesktop().Quit();
+}
+
+void RestartWithoutStartUpScreens() {
+  WriteSettings(setting::StartKind, StartKind::SkipSplash);
+  if (const Result<void> saved = SaveMemoryFile(); !saved) std::cerr << saved.Error().message << '\n';
+  RequestExit(ExitKind::Restart);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/singleton.h"
+#include "core/store/setting_values.h"
+#include "kit/desktop.h"
+#include "shell/command_id.h"
+
+namespace plotvista {
+
+/// What the shell asks of the folders above it. Each answers "none" until its folder sets it.
+struct ShellQueries {
+  /// Of the open map set.
+  std::function<std::vector<std::string>()> copyrightLines = [] { return std::vector<std::string>(); };
+  /// Whether a survey's session screen is on the desktop.
+  std::function<bool()> isSurveyOpen = [] { return false; };
+  /// The name of the feature's type, while a feature of the job is the navigation target.
+  std::function<std::optional<std::string>()> goToFeatureType = [] { return std::optional<std::string>(); };
+};
+
+enum class ExitKind { Final, Restart };
+
+/// Where the feature folders register their pages and commands, each in one `Register...(Shell&)` that the application
+/// calls. Main thread only, unless stated.
+class Shell : public Singleton<Shell> {
+ public:
+  using Action = std::function<void()>;
+  using Condition = std::function<bool()>;
+
+  Shell();
+
+  /// `open` puts the page on the desktop. Page cycling passes over a page that is not registered.
+  void RegisterPage(PageId page, Action open) { pages_[page] = std::move(open); }
+  template <typename Page>
+  void RegisterPage(PageId page) {
+    RegisterPage(page, [] { TheDesktop().Add<Page>(); });
+  }
+  bool HasPage(PageId page) const { return pages_.contains(page); }
+  void OpenPage(PageId page) const;
+
+  /// A menu shows the command's line from now on, whenever `offered` holds.
+  void RegisterCommand(CommandId command, Action run, Condition offered = {});
+  /// A command that opens a screen.
+  template <typename Screen>
+  void RegisterScreen(CommandId command, Condition offered = {}) {
+    RegisterCommand(
+        command, [] { TheDesktop().Add<Screen>(); }, std::move(offered));
+  }
+  /// A command for the screen that opened the menu, whose OnNotice gets it: `notice.As<CommandId>()`.
+  void RegisterNotice(CommandId command, Condition offered = {});
+
+  bool IsOffered(CommandId command) const;
+  /// False, and nothing happens, when the command is not offered.
+  bool Run(CommandId command) const;
+
+  ShellQueries& Queries() { return queries_; }
+
+  /// Whether the survey lines are in the menu and corrections are taken. Any thread may ask.
+  bool IsSurveyMode() const { return surveyMode_; }
+  void SetSurveyMode(bool on) { surveyMode_ = on; }
+
+  /// From any thread: ends the main loop and every modal one; the orderly exit follows.
+  void RequestExit(ExitKind kind);
+  bool IsRestartRequested() const { return restartRequested_; }
+
+ private:
+  struct Handler {
+    Action run;
+    Condition offered;
+  };
+
+  std::map<PageId, Action> pages_;
+  std::map<CommandId, Handler> commands_;
+  ShellQueries queries_;
+  std::atomic<bool> surveyMode_ = false;
+  std::atomic<bool> restartRequested_ = false;
+};
+
+inline Shell& TheShell() { return Shell::Instance(); }
+
+inline void RequestExit(ExitKind kind = ExitKind::Final) { TheShell().RequestExit(kind); }
+
+/// For a change that needs a fresh start: saves the stores and restarts, straight to the start page. Any thread.
+void RestartWithoutStartUpScreens();
+
+}  // namespace plotvista
