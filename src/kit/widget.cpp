@@ -83,7 +83,7 @@ void KitWidget::TakeFocus() {
 }
 
 KitWidget& KitWidget::FocusWithin() {
-  if (focus_ && *focus_ && (*focus_)->IsUsable()) return **focus_;
+  if (focus_ && *focus_ && (*focus_)->CanTakeFocus()) return **focus_;
   std::vector<KitWidget*> candidates;
   CollectFocusable(candidates);
   return candidates.empty() ? *this : *candidates.front();

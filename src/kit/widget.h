@@ -104,7 +104,7 @@ class KitWidget {
 
   void SetFocusable(bool focusable) { focusable_ = focusable; }
   bool CanTakeFocus() const { return focusable_ && IsUsable(); }
-  /// Becomes the focus of its window. Until one widget does, that is the first that can take it.
+  /// Becomes the focus of its window. While no widget that can take it has done so, the first that can has it.
   void TakeFocus();
   /// Whether keys reach this widget: it is the focus of the front window, or above that in the tree.
   bool HasFocus() const;

@@ -9,13 +9,11 @@ namespace plotvista {
 namespace {
 
 constexpr CommandId kScreensOwnCommands[] = {
-    CommandId::Customize,         CommandId::CreateRoute,       CommandId::ActivateRoute,
-    CommandId::DeactivateRoute,   CommandId::EditRoute,         CommandId::ReverseRoute,
-    CommandId::DeleteRoute,       CommandId::ActivateBacktrack, CommandId::DeactivateBacktrack,
-    CommandId::AdvanceLeg,        CommandId::SaveTrackToRoute,  CommandId::MapViewRoute,
-    CommandId::SelectLeg,         CommandId::SaveRoute,         CommandId::InsertRoutePoint,
-    CommandId::ReplaceRoutePoint, CommandId::DeleteRoutePoint,  CommandId::EditWaypoint,
-    CommandId::DeleteWaypoint,
+    CommandId::Customize,           CommandId::CreateRoute,  CommandId::ActivateRoute,    CommandId::DeactivateRoute,
+    CommandId::EditRoute,           CommandId::ReverseRoute, CommandId::DeleteRoute,      CommandId::ActivateBacktrack,
+    CommandId::DeactivateBacktrack, CommandId::AdvanceLeg,   CommandId::SaveTrackToRoute, CommandId::MapViewRoute,
+    CommandId::SelectLeg,           CommandId::SaveRoute,    CommandId::InsertRoutePoint, CommandId::ReplaceRoutePoint,
+    CommandId::DeleteRoutePoint,    CommandId::EditWaypoint, CommandId::DeleteWaypoint,
 };
 
 }  // namespace

@@ -61,10 +61,6 @@ class Shell : public Singleton<Shell> {
 
   ShellQueries& Queries() { return queries_; }
 
-  /// Whether the survey lines are in the menu and corrections are taken. Any thread may ask.
-  bool IsSurveyMode() const { return surveyMode_; }
-  void SetSurveyMode(bool on) { surveyMode_ = on; }
-
   /// From any thread: ends the main loop and every modal one; the orderly exit follows.
   void RequestExit(ExitKind kind);
   bool IsRestartRequested() const { return restartRequested_; }
@@ -78,7 +74,6 @@ class Shell : public Singleton<Shell> {
   std::map<PageId, Action> pages_;
   std::map<CommandId, Handler> commands_;
   ShellQueries queries_;
-  std::atomic<bool> surveyMode_ = false;
   std::atomic<bool> restartRequested_ = false;
 };
 

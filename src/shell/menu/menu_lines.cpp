@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/store/map_link.h"
+#include "core/store/status_word.h"
 #include "shell/shell.h"
 
 namespace plotvista {
@@ -111,7 +112,7 @@ bool Suits(CommandId command, ScreenKind kind) {
     case CommandId::ReceiverMode: return !TheShell().Queries().isSurveyOpen();
     case CommandId::DgpsConfiguration:
     case CommandId::InitializeRtk:
-    case CommandId::BaseStation: return TheShell().IsSurveyMode();
+    case CommandId::BaseStation: return HasStatus(Status::SurveyMode);
     case CommandId::GoTo: return !CursorViewActive();
     case CommandId::GoToCursor: return kind == ScreenKind::MapPage && CursorViewActive();
     case CommandId::ShowMapInfo:
@@ -128,7 +129,9 @@ bool Suits(CommandId command, ScreenKind kind) {
 }  // namespace
 
 std::vector<MenuLine> ListMenuLines(ScreenKind kind) {
-  const auto offered = [kind](MenuLine line) { return Suits(line.command, kind) && TheShell().IsOffered(line.command); };
+  const auto offered = [kind](MenuLine line) {
+    return Suits(line.command, kind) && TheShell().IsOffered(line.command);
+  };
   const Menu menu = MenuOf(kind);
   std::vector<MenuLine> lines;
   std::ranges::copy_if(menu.top, std::back_inserter(lines), offered);
