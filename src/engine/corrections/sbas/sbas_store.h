@@ -8,6 +8,7 @@
 #include "engine/corrections/sbas/iono_grid.h"
 #include "engine/corrections/sbas/sbas_channel.h"
 #include "engine/corrections/sbas/sbas_request.h"
+#include "engine/corrections/sbas/slot_corrections.h"
 
 namespace plotvista::engine {
 
@@ -35,6 +36,7 @@ class SbasStore {
   void StoreFastCorrections(SbasChannel& channel, const SbasFastBlock& block);
   void StoreLongTerm(SbasChannel& channel, const SbasLongTermHalf& half);
   void StoreIonoDelays(SbasChannel& channel, const SbasIonoBlock& block);
+  SlotCorrections CollectOffers(const SbasSatelliteRequest& satellite, SbasTime now);
   void AddIonosphere(SbasCorrection& correction, const Llh& receiver, AzimuthElevation direction, SbasTime now);
 
   std::optional<SbasTime> messageTime_;

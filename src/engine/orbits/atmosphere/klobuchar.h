@@ -27,4 +27,16 @@ struct KlobucharParams {
 double KlobucharDelay(const KlobucharParams& parameters, double secondsOfWeek, double latitude, double longitude,
                       double elevation, double azimuth);
 
+struct PublishedKlobuchar {
+  double delay = 0;                ///< Vertical, on L1, m.
+  double geomagneticLatitude = 0;  ///< Of the pierce point, rad.
+};
+
+/// The same with the cut-off cosine, exactly as published: the model on which SBAS builds.
+PublishedKlobuchar PublishedKlobucharDelay(const KlobucharCoefficients& coefficients, double secondsOfWeek,
+                                           double latitude, double longitude, double elevation, double azimuth);
+
+/// The model's slant over vertical delay, for an elevation in radians.
+double KlobucharObliquity(double elevation);
+
 }  // namespace plotvista::engine

@@ -1,0 +1,101 @@
+#include "engine/source/dynamics_estimator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/angles.h"
+#include "engine/orbits/geodesy/coordinates.h"
+
+namespace plotvista::engine {
+namespace {
+
+constexpr double kLongestInterval = 30;
+constexpr int kLowestElevationDegrees = 5;
+constexpr double kLeastClockSigma = 0.001;
+
+/// The least displacement of classes 1 to 6, in metres. Their numbers are those of the dynamics models; a ship cannot
+/// be told from an automobile.
+constexpr std::array kClassThresholds = {0.01, 0.1, 1.0, 1.0, 40.0, 100.0};
+constexpr int kSlowestModel = static_cast<int>(DynamicsModel::QuasiStatic);
+constexpr int kFastestModel = static_cast<int>(DynamicsModel::Automobile);
+
+bool HasCarrier(const RoverSatMeasurement& satellite) {
+  return satellite.number.IsGps() && !satellite.state.position.IsZero() && satellite.ca.carrierPhase != 0;
+}
+
+/// What a receiver at rest with a perfect clock would measure, in metres.
+double ModelledRange(const SatelliteState& satellite, const Vector3& receiver) {
+  return Distance(satellite.position, receiver) + SagnacTerm(satellite.position, receiver) -
+         satellite.clockOffset * kSpeedOfLight;
+}
+
+}  // namespace
+
+std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
+  const double interval = epoch.time - previousTime_;
+  const bool comparable =
+      previousTime_.IsValid() && interval >= 0 && interval <= kLongestInterval && !epoch.position.IsZero();
+  const std::optional<LsmSolver::Fit> fit = comparable ? FitDisplacement(epoch) : std::nullopt;
+  StoreEpoch(epoch);
+  if (!fit) return std::nullopt;
+
+  const Vector3 displacement{fit->solution[0], fit->solution[1], fit->solution[2]};
+  Classify(Norm(displacement) - fit->largestResidual, interval);
+  return displacement;
+}
+
+void DynamicsEstimator::StoreEpoch(const RoverRawEpoch& epoch) {
+  previousTime_ = epoch.time;
+  previous_.clear();
+  for (const RoverSatMeasurement& satellite : epoch.satellites) {
+    if (HasCarrier(satellite)) previous_.push_back({satellite.number, satellite.ca.carrierPhase, satellite.state});
+  }
+}
+
+/// The satellite's carrier of the previous epoch, or null when the two cannot be differenced.
+const DynamicsEstimator::Carrier* DynamicsEstimator::FindContinuous(const RoverSatMeasurement& satellite) const {
+  const SignalWarnings warnings = satellite.ca.warnings;
+  if (!HasCarrier(satellite) || warnings.LossOfLock() || warnings.PossibleSlip()) return nullptr;
+  const auto before = std::ranges::find(previous_, satellite.number, &Carrier::number);
+  return before != previous_.end() && before->state.issue == satellite.state.issue ? before : nullptr;
+}
+
+/// The unknowns are the displacement and the change of the receiver's clock.
+std::optional<LsmSolver::Fit> DynamicsEstimator::FitDisplacement(const RoverRawEpoch& epoch) const {
+  LsmSolver solver(4);
+  double sum = 0;
+  double sumOfSquares = 0;
+  for (const RoverSatMeasurement& satellite : epoch.satellites) {
+    const Carrier* before = FindContinuous(satellite);
+    if (!before || satellite.elevationDegrees < kLowestElevationDegrees) continue;
+    const double change =
+        (satellite.ca.carrierPhase - before->phase) * kL1Wavelength -
+        (ModelledRange(satellite.state, epoch.position) - ModelledRange(before->state, epoch.position));
+    const Vector3 toReceiver = epoch.position - satellite.state.position;
+    const Vector3 unit = toReceiver / Norm(toReceiver);
+    solver.AddObservation({unit.x, unit.y, unit.z, 1}, change, std::sin(ToRadians(satellite.elevationDegrees)));
+    sum += change;
+    sumOfSquares += Square(change);
+  }
+  if (solver.Count() == 0) return std::nullopt;
+
+  // Tying the clock to the mean change keeps a poor geometry from turning noise into motion.
+  const double mean = sum / solver.Count();
+  const double variance = std::max(sumOfSquares / solver.Count() - Square(mean), Square(kLeastClockSigma));
+  solver.AddObservation({0, 0, 0, 1}, mean, 1 / std::sqrt(variance));
+  return solver.Solve();
+}
+
+void DynamicsEstimator::Classify(double metres, double interval) {
+  for (double& seconds : sinceSeen_) {
+    if (seconds < kWindowSeconds) seconds += interval;
+  }
+  sinceSeen_[std::ranges::count_if(kClassThresholds, [metres](double least) { return metres >= least; })] = 0;
+
+  int fastest = kClassCount - 1;
+  while (fastest > kSlowestModel && sinceSeen_[fastest] >= kWindowSeconds) --fastest;
+  if (fastest > kFastestModel) log_.Print("DynEst: TOO HIGH Dynamic %d\n", fastest);
+  model_ = static_cast<DynamicsModel>(std::min(fastest, kFastestModel));
+}
+
+}  // namespace plotvista::engine

@@ -1,0 +1,126 @@
+#include <algorithm>
+
+#include "engine/source/raw_data_source.h"
+
+// The raw decoder's side of the data source.
+
+namespace plotvista::engine {
+namespace {
+
+/// The log's name for the rover queue.
+constexpr int kRoverQueueNumber = 1;
+constexpr int kFewestForPosition = 4;
+
+/// The receiver's SBAS ranges are 44 m shorter than its GPS ranges.
+constexpr double kSbasRangeBias = 44 / kSpeedOfLight;
+
+/// No GPS signal reaches the earth faster or slower, in seconds.
+constexpr double kShortestTravelTime = 0.04003461427972281;
+constexpr double kLongestTravelTime = 0.1100692285594456;
+
+bool HasBadCode(const RoverSatMeasurement& satellite) {
+  const double seconds = satellite.ca.travelTime;
+  return satellite.number.IsGps() && seconds != 0 && (seconds < kShortestTravelTime || seconds > kLongestTravelTime);
+}
+
+bool IsNearEarth(const Vector3& position) {
+  const double radius = Norm(position);
+  return radius > kWgs84SemiMajorAxis / 2 && radius < 2 * kWgs84SemiMajorAxis;
+}
+
+void ComputeSatellite(RoverSatMeasurement& satellite, GpsTime time, const EphemerisContainer& ephemerides) {
+  std::optional<SatelliteState> state;
+  if (satellite.elevationDegrees >= 0) {
+    if (satellite.number.IsSbas() && satellite.ca.travelTime != 0) satellite.ca.travelTime += kSbasRangeBias;
+    state = ephemerides.ComputeSatellite(satellite.number, time.Minus(satellite.ca.travelTime));
+  }
+  satellite.state = state.value_or(SatelliteState{});
+  if (state) return;
+  for (RawSignal* signal : {&satellite.ca, &satellite.l1p, &satellite.l2p}) {
+    signal->travelTime = signal->carrierPhase = 0;
+  }
+}
+
+}  // namespace
+
+void RawDataSource::AddRawData(const RoverRawEpoch& epoch) {
+  auto lock = Lock();
+  const GpsTime time = ResolveWeek(referenceTime_, epoch.time.seconds);
+  NoteRoverTime(epoch);
+  sbas_.SetSbasTime(time);
+  if (!PassesWarmUp(static_cast<int>(epoch.satellites.size())) || epoch.satellites.empty()) return;
+  const auto badCodes = std::ranges::count_if(QueueRover(epoch, time).satellites, HasBadCode);
+  lock.unlock();
+
+  queued_.notify_all();
+  if (onBadCodes_) onBadCodes_(static_cast<int>(badCodes));
+}
+
+void RawDataSource::NoteRoverTime(const RoverRawEpoch& epoch) {
+  const double baseSeconds = shared_.baseTime;
+  log_.Print("Add rawData (%d): %.1f num: %zu\n", kRoverQueueNumber, epoch.time.seconds, epoch.satellites.size());
+  log_.PrintDynamics("\n%f\t\t%f\t\t%f", lastRoverSeconds_, baseSeconds, lastRoverSeconds_ - baseSeconds);
+  lastRoverSeconds_ = epoch.time.seconds;
+  shared_.SetRoverTime(epoch.time.seconds);
+}
+
+bool RawDataSource::PassesWarmUp(int satelliteCount) {
+  if (warmUpCount_ != 0 && satelliteCount >= kFewestForPosition) {
+    warmUpCount_ = satelliteCount < warmUpCount_ ? 0 : warmUpCount_ + 1;
+  }
+  return warmUpCount_ == 0;
+}
+
+const RoverRawEpoch& RawDataSource::QueueRover(const RoverRawEpoch& measured, GpsTime time) {
+  RoverRecord& record = roverQueue_.Push();
+  record.epoch = measured;
+  record.epoch.time = time;
+  for (RoverSatMeasurement& satellite : record.epoch.satellites) {
+    CountEvents(satellite);
+    ComputeSatellite(satellite, time, ephemerides_);
+  }
+  EstimateDynamics(record);
+  return record.epoch;
+}
+
+void RawDataSource::CountEvents(RoverSatMeasurement& satellite) {
+  EventCounts& counts = eventCounts_[ToSvIndex(satellite.number)];
+  for (const Band band : kBands) {
+    const SignalWarnings warnings = (band == Band::L1 ? satellite.ca : satellite.l2p).warnings;
+    if (warnings.LossOfLock()) ++counts.slips[band];
+    if (warnings.PossibleSlip()) ++counts.warnings[band];
+  }
+  satellite.slipCount = counts.slips;
+  satellite.warnCount = counts.warnings;
+}
+
+/// An epoch without a position keeps the dynamics that its slot had.
+void RawDataSource::EstimateDynamics(RoverRecord& record) {
+  const RoverRawEpoch& epoch = record.epoch;
+  if (std::ssize(epoch.satellites) < kFewestForPosition || !IsNearEarth(epoch.position)) return;
+  if (const std::optional<Vector3> moved = dynamics_.Update(epoch)) {
+    log_.Print("RovDyn: %u %.4f %.4f %.4f\n", ToWeekMs(epoch.time.seconds), moved->x, moved->y, moved->z);
+  } else {
+    log_.Print("RovDyn: is not valid.....\n");
+  }
+  record.dynamics = dynamics_.Model();
+}
+
+void RawDataSource::AddEphemeris(const BroadcastEphemeris& ephemeris) {
+  std::visit([&](const auto& orbit) { ephemerides_.AddEphemeris(ephemeris.satellite, orbit); }, ephemeris.orbit);
+  if (const auto* gps = std::get_if<GpsEphemeris>(&ephemeris.orbit)) {
+    const auto lock = Lock();
+    referenceTime_ = {gps->week, static_cast<double>(gps->timeOfWeek)};
+  }
+}
+
+void RawDataSource::SetIonoUtc(const IonoUtcParameters& parameters) {
+  const auto lock = Lock();
+  if (!parameters.IsEmpty()) ionoUtc_ = parameters;
+}
+
+void RawDataSource::AddSbasDat(const SbaDatMessage& message) {
+  sbas_.Add(message, GetLastRoverTime(), GetIonoUtc().value_or(IonoUtcParameters{}).leapSeconds);
+}
+
+}  // namespace plotvista::engine
