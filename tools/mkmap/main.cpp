@@ -1,0 +1,59 @@
+#include <CLI/CLI.hpp>
+
+#include <iostream>
+
+#include "platform/files/file.h"
+#include "tools/mkmap/import/map_builder.h"
+
+namespace plotvista::mkmap {
+namespace {
+
+struct Arguments {
+  std::string features;
+  std::string layers;
+  std::string output;
+  MapOptions map;
+};
+
+template <typename T>
+Result<T> ReadAndParse(const std::string& file, Result<T> (*parse)(std::string_view)) {
+  const Result<Bytes> text = ReadWholeFile(file);
+  if (!text) return text.Error();
+  Result<T> parsed = parse(AsText(*text));
+  if (!parsed) return Failure{file + ": " + parsed.Error().message};
+  return parsed;
+}
+
+Result<void> MakeMap(const Arguments& arguments) {
+  const Result<LayerTable> table = ReadAndParse(arguments.layers, ParseLayerTable);
+  if (!table) return table.Error();
+  const Result<std::vector<SourceFeature>> sources = ReadAndParse(arguments.features, ParseGeoJson);
+  if (!sources) return sources.Error();
+
+  const Result<std::vector<Member>> members = BuildMap(*sources, *table, arguments.map);
+  const Result<Bytes> container = members ? EncodeContainer(*members) : members.Error();
+  if (!container) return Failure{"cannot make " + arguments.output + ": " + container.Error().message};
+  return ReplaceFile(arguments.output, *container);
+}
+
+}  // namespace
+}  // namespace plotvista::mkmap
+
+int main(int argc, char** argv) {
+  CLI::App app("Makes a map for Plotvista Pro from GeoJSON with OpenStreetMap tags, as `osmium export` writes it.");
+  plotvista::mkmap::Arguments arguments;
+  app.add_option("geojson", arguments.features, "A FeatureCollection in WGS 84")->required();
+  app.add_option("--layers", arguments.layers, "The table from tags to layers, such as data/maps/detail_layers.txt")
+      ->required();
+  app.add_option("-o,--output", arguments.output, "The map to write: NAME.imi, or NAME.vxb for a base map")->required();
+  app.add_flag_callback(
+      "--base", [&] { arguments.map.slot = plotvista::ContainerSlot::Base; }, "Make a base map, not a detail map");
+  app.add_option("--name", arguments.map.name, "The map's name, of up to 18 characters");
+  app.add_option("--notice", arguments.map.notices, "A line of up to 23 characters that credits the data; up to 9")
+      ->allow_extra_args(false);
+  CLI11_PARSE(app, argc, argv);
+
+  const auto made = plotvista::mkmap::MakeMap(arguments);
+  if (!made) std::cerr << made.Error().message << '\n';
+  return made ? 0 : 1;
+}
