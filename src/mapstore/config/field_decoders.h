@@ -16,7 +16,8 @@ namespace plotvista {
 /// it shows every field as it is stored.
 class FieldDecoderTable {
  public:
-  explicit FieldDecoderTable(StateNameTable stateNames = {}) : stateNames_(std::move(stateNames)) {}
+  FieldDecoderTable() = default;
+  explicit FieldDecoderTable(StateNameTable stateNames) : stateNames_(std::move(stateNames)) {}
 
   /// `groups` are the map's own. False when an interpreter, a group or a field is unknown.
   bool ReadFieldDefinitions(const ProfileFile& profile, std::span<const SearchGroup> groups,

@@ -51,7 +51,8 @@ void AppendChains(const Ring& ring, std::size_t outsideVertex, const HalfPlane& 
 
 void TurnRound(Chain& chain) {
   std::ranges::reverse(chain);
-  for (std::size_t i = 0; i < chain.size(); ++i) chain[i].edgeVisible = i + 1 < chain.size() && chain[i + 1].edgeVisible;
+  for (std::size_t i = 0; i < chain.size(); ++i)
+    chain[i].edgeVisible = i + 1 < chain.size() && chain[i + 1].edgeVisible;
 }
 
 /// Along the cut, outside and inside alternate at every end of a chain; so the first end is joined to the second, the

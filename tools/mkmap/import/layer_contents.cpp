@@ -20,7 +20,8 @@ std::string TextOfTag(const Tags& tags, std::string_view key) {
   const auto tag = tags.find(key);
   if (tag == tags.end()) return {};
   std::string text = Utf8ToWindows1252(tag->second);
-  std::ranges::replace_if(text, [](unsigned char c) { return c < ' '; }, ' ');
+  std::ranges::replace_if(
+      text, [](unsigned char c) { return c < ' '; }, ' ');
   text = TrimRight(TrimLeft(text).substr(0, kLongestObjectName));
   // The map view keeps 0xFF, which is y with diaeresis, as the mark of a name not yet read.
   if (text.starts_with('\xFF')) text.front() = 'y';

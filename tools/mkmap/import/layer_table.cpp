@@ -64,7 +64,8 @@ class Row {
   LevelRange Levels(std::string_view text) {
     if (text == "-") return {};
     FieldCursor ends(text);
-    const LevelRange range{ParseNumber<int>(ends.CopyUntil('-')).value_or(0), ParseNumber<int>(ends.Rest()).value_or(0)};
+    const LevelRange range{ParseNumber<int>(ends.CopyUntil('-')).value_or(0),
+                           ParseNumber<int>(ends.Rest()).value_or(0)};
     Require(1 <= range.from && range.from <= range.to && range.to <= ScaleLevels::kLastLevel,
             "\"" + std::string(text) + "\" is no range of zoom levels within 1-17");
     return range;
@@ -146,12 +147,12 @@ void ReadSubcategory(Row& row, LayerTable& table) {
 }
 
 const std::map<std::string_view, void (*)(Row&, LayerTable&)> kRowReaders{{"group", ReadGroup},
-                                                                         {"areas", ReadLayer<GeometryKind::Area>},
-                                                                         {"lines", ReadLayer<GeometryKind::Line>},
-                                                                         {"points", ReadLayer<GeometryKind::Point>},
-                                                                         {"pois", ReadPoiLayer},
-                                                                         {"category", ReadCategory},
-                                                                         {"kind", ReadSubcategory}};
+                                                                          {"areas", ReadLayer<GeometryKind::Area>},
+                                                                          {"lines", ReadLayer<GeometryKind::Line>},
+                                                                          {"points", ReadLayer<GeometryKind::Point>},
+                                                                          {"pois", ReadPoiLayer},
+                                                                          {"category", ReadCategory},
+                                                                          {"kind", ReadSubcategory}};
 
 }  // namespace
 

@@ -41,7 +41,8 @@ NameTable NameFeatures(const LayerTable& table, std::size_t group, LayerContents
     }
     ++position;
   }
-  std::ranges::stable_sort(entries, NameSortsBefore, [](const Entry& e) -> const auto& { return e.named->name; });
+  std::ranges::stable_sort(
+      entries, NameSortsBefore, [](const Entry& e) -> const auto& { return e.named->name; });
 
   NameTable names;
   for (const auto& [named, layerPosition] : entries) {

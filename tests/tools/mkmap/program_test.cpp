@@ -1,0 +1,76 @@
+#include <gmock/gmock.h>
+
+#include "tests/support/shell_command.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_paths.h"
+#include "tools/mkmap/import/layer_table.h"
+
+namespace plotvista::mkmap {
+namespace {
+
+using testing::HasSubstr;
+
+std::string WithSecondFeature(const std::string& geometry) {
+  return R"({"features":[{"type":"Feature","geometry":null,"properties":null},
+             {"type":"Feature","properties":{"name":"Elm Road","highway":"road"},"geometry":)" +
+         geometry + "}]}";
+}
+
+TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
+  const std::pair<std::string, const char*> cases[] = {
+      {WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[500000,3]]})"), "feature 2 (Elm Road): 500000"},
+      {WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],["x",3]]})"), "feature 2 (Elm Road): a position"},
+      {WithSecondFeature(R"({"type":"MultiLineString","coordinates":[[[1,2]]]})"), "fewer than two"},
+      {WithSecondFeature(R"({"type":"Polygon","coordinates":[[[0,0],[1,0],[1,1],[0,1]]]})"), "not closed"},
+      {WithSecondFeature(R"({"type":"MultiPoint"})"), "no list of coordinates"},
+      {WithSecondFeature(R"({"type":"Circle"})"), "no known type"},
+      {WithSecondFeature(R"({"type":"Point","coordinates":[1,2]})"), "no feature has the tags"},
+      {R"({"features":[7]})", "in.geojson: feature 1"},
+      {"[]", "FeatureCollection"},
+      {"{\n\"features\":[", "line 2"},
+  };
+  test::TempFolder folder;
+  test::WriteText(folder / "out.imi", "old");
+  const auto run = [&](const std::string& geoJson) {
+    test::WriteText(folder / "in.geojson", geoJson);
+    return test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
+                             test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / "out.imi"});
+  };
+  for (const auto& [geoJson, message] : cases) {
+    const test::CommandResult result = run(geoJson);
+    EXPECT_EQ(result.exitCode, 1) << message;
+    EXPECT_THAT(result.errors, HasSubstr(message));
+    EXPECT_EQ(test::ReadText(folder / "out.imi"), "old");
+  }
+  EXPECT_EQ(run(WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})")).exitCode, 0);
+  EXPECT_THAT(test::ReadText(folder / "out.imi"), HasSubstr("BND_BOX=1.00000 1.00000 -3.00000 -2.00000"));
+}
+
+TEST(LayerTable, NamesTheLineThatIsWrong) {
+  const std::pair<std::string, const char*> cases[] = {
+      {"lines | L | G | PINK | DOT_LINE | 1-5 | - | a=b", "line 3: \"PINK\" is no colour"},
+      {"lines | L | H | RED | DOT_LINE | 1-5 | - | a=b", "defines H"},
+      {"lines | L | G | RED | DOT_LINE | 1-18 | - | a=b", "\"1-18\""},
+      {"lines | L | G | RED | DOT_LINE | 1-5 | - | a=b or", "\"or\""},
+      {"lines | L | G | RED | DOT_LINE | 1-5 | -", "missing"},
+      {"group | G | plain", "taken"},
+      {"pois | P | 1-5\ncategory | C | HOTLE", "line 4: \"HOTLE\" is no symbol"},
+      {"pois | P | 1-5\ngroup | H | plain", "must come last"},
+      {"kind | K | a=b", "must follow"},
+      {"", "no layer"},
+  };
+  for (const auto& [lines, message] : cases) {
+    EXPECT_THAT(ParseLayerTable("# comment\ngroup | G | plain\n" + lines).Error().message, HasSubstr(message));
+  }
+}
+
+TEST(TagFilter, NeedsAllConditionsOfOneAlternative) {
+  const Result<TagFilter> filter = TagFilter::Parse("place=city,town population>=100 or capital=*");
+  EXPECT_TRUE(filter->Matches({{"place", "farm;town"}, {"population", "100"}}));
+  EXPECT_TRUE(filter->Matches({{"capital", "4"}}));
+  EXPECT_FALSE(filter->Matches({{"place", "city"}, {"population", "many"}}));
+  EXPECT_FALSE(filter->Matches({{"place", "village"}, {"population", "200"}}));
+}
+
+}  // namespace
+}  // namespace plotvista::mkmap
