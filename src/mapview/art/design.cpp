@@ -77,27 +77,21 @@ void Paint(Surface& picture, const Stroke& stroke, double degrees) {
   const auto& [tool, colour, points, value] = stroke;
   const std::string glyph(1, static_cast<char>(value));
   switch (tool) {
-    case Tool::Line:
-      return PaintSymmetrically(picture, stroke);
+    case Tool::Line: return PaintSymmetrically(picture, stroke);
     case Tool::Fill:
       return degrees != 0 ? FillTurned(picture, stroke, ToRadians(degrees)) : PaintSymmetrically(picture, stroke);
-    case Tool::Box:
-      return painter.FillRect({points[0].x, points[0].y, points[1].x, points[1].y}, colour);
+    case Tool::Box: return painter.FillRect({points[0].x, points[0].y, points[1].x, points[1].y}, colour);
     case Tool::Plate:
       return painter.FillRoundedRect({points[0].x, points[0].y, points[1].x, points[1].y}, kCornerRadius, colour);
-    case Tool::Disc:
-      return painter.FillCircle(points[0], value, colour);
-    case Tool::Ring:
-      return painter.DrawCircle(points[0], value, colour);
-    case Tool::Glyph:
-      return painter.DrawText(kGlyphCorner, glyph, FontId::Symbols, colour);
+    case Tool::Disc: return painter.FillCircle(points[0], value, colour);
+    case Tool::Ring: return painter.DrawCircle(points[0], value, colour);
+    case Tool::Glyph: return painter.DrawText(kGlyphCorner, glyph, FontId::Symbols, colour);
     case Tool::Sign:
       // Glyphs are an even number of pixels wide, so the odd row and column of the plate are its shadow.
       painter.FillRoundedRect(picture.Bounds(), kCornerRadius, Blend(colour, colour::Black, 96));
       painter.FillRoundedRect(Rect::At({}, picture.Width() - 1, picture.Height() - 1), kCornerRadius, colour);
       return painter.DrawText(kGlyphCorner, glyph, FontId::Symbols, colour::White);
-    case Tool::Outline:
-      return AddOutline(picture, colour);
+    case Tool::Outline: return AddOutline(picture, colour);
   }
 }
 

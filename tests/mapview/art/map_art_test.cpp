@@ -36,7 +36,8 @@ double AngleFrom(double degrees, const std::vector<Point>& pixels) {
 void SaveContactSheet(const std::filesystem::path& file) {
   constexpr int kCell = 20;
   constexpr int kColumns = 17;
-  Surface sheet(kCell * kColumns, kCell * 11, colour::PaleYellow);
+  constexpr int kRows = 11;
+  Surface sheet(kCell * kColumns, kCell * kRows, colour::PaleYellow);
   MapPainter painter{Painter(sheet)};
   int cell = 0;
   const auto next = [&] {
@@ -50,6 +51,7 @@ void SaveContactSheet(const std::filesystem::path& file) {
   for (int i = 0; i <= kNoDirectionMarker; ++i) painter.DrawSymbol(PositionMarker(i), next());
   for (int degrees = 0; degrees < 360; degrees += 45) painter.DrawSymbol(NorthArrow(degrees), next());
   painter.DrawSymbol(CursorPicture(), next());
+  cell = kColumns * (kRows - 1);
   for (const std::string_view number : {"7", "A8", "D6007", "AB-1234"}) {
     ++cell;
     DrawSymbolAndText(painter, ShieldStyle(Shield::ByLength, number.size()), next(), number);

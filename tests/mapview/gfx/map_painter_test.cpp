@@ -47,12 +47,13 @@ TEST_F(MapPainterTest, ALineFromFarOutsideKeepsItsSlopeAndStaysInTheClip) {
 
 TEST_F(MapPainterTest, StylesGiveCasedLinesInTheirOwnOrTheLayersColour) {
   using namespace colour;
-  const std::pair<int, std::vector<Colour>> cases[] = {{line_style::None, {kGround, kGround, kGround, kGround, kGround}},
-                                                       {2, {kGround, Black, Red, Black, kGround}},
-                                                       {16, {kGround, kGround, Blue, kGround, kGround}},
-                                                       {line_style::ActiveLeg, {Red, DarkRed, DarkRed, DarkRed, Red}},
-                                                       {37, {kGround, Black, Blue, Black, kGround}},
-                                                       {38, {kGround, kGround, Black, kGround, kGround}}};
+  const std::pair<int, std::vector<Colour>> cases[] = {
+      {line_style::None, {kGround, kGround, kGround, kGround, kGround}},
+      {2, {kGround, Black, Red, Black, kGround}},
+      {16, {kGround, kGround, Blue, kGround, kGround}},
+      {line_style::ActiveLeg, {Red, DarkRed, DarkRed, DarkRed, Red}},
+      {37, {kGround, Black, Blue, Black, kGround}},
+      {38, {kGround, kGround, Black, kGround, kGround}}};
   for (const auto& [style, across] : cases) {
     canvas.Clear(kGround);
     DrawStyledLine(painter, style, {{10, 50}, {90, 50}}, Blue);
