@@ -82,7 +82,7 @@ bool ViewTransform::RotateAbout(Point centre, double radians) {
 bool ViewTransform::ApplyLatitudeAspect(Point pixel) {
   if (!valid_) return false;
   const MapPoint world = ScreenToWorld(pixel);
-  // The latitude is taken the further towards the equator's side of the picture, the nearer the view is to a pole.
+  // The latitude is read at a row on the equator's side of the pixel: the nearer the pole, the further off.
   const double row = std::trunc(pixel.y - pixel.y * world.y / 90);
   const double aspect = LatitudeCosine(inverse_({static_cast<double>(pixel.x), row}).y);
   const Affine shaped = IsRotated() ? WithAspect(forward_, aspect) : UprightWithAspect(forward_, aspect);
