@@ -1,0 +1,16 @@
+#include "core/store/storage_volume.h"
+
+#include "core/alarms/alarms.h"
+#include "core/store/settings.h"
+
+namespace plotvista {
+
+Volume GetStorageVolume() {
+  if (ReadSettings(setting::DataVolume) != DataVolume::Card) return Volume::Internal;
+  if (IsVolumePresent(Volume::Card)) return Volume::Card;
+  WriteSettings(setting::DataVolume, DataVolume::Internal);
+  RaiseNoSdCardAlarm();
+  return Volume::Internal;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,30 @@
+#include "jobs/format/job_stream.h"
+
+#include <tuple>
+
+#include "jobs/format/job_record_codec.h"
+
+namespace plotvista {
+
+void JobStream::Write(JobRecord record) {
+  WriteJobRecord(std::move(record), heldBack_);
+  failed_ |= !WriteHeldBack();
+}
+
+bool JobStream::Flush() {
+  const bool stored = WriteHeldBack() && file_.Flush();
+  failed_ |= !stored;
+  return stored;
+}
+
+bool JobStream::WriteHeldBack() {
+  if (!file_.Seek(static_cast<std::int64_t>(written_)) || !file_.Write(heldBack_)) {
+    std::ignore = file_.Truncate(written_);  // Should this fail too, the piece is cut off when the job is next opened.
+    return false;
+  }
+  written_ += heldBack_.size();
+  heldBack_.clear();
+  return true;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+
+#include "jobs/format/job_records.h"
+#include "platform/files/file.h"
+
+namespace plotvista {
+
+/// A job file that is open for appending. It always ends on a whole record: what cannot be written is held back, in
+/// order, and tried again with the next write.
+class JobStream {
+ public:
+  /// `file` is written from its present position on.
+  explicit JobStream(File file) : file_(std::move(file)), written_(file_.Position()) {}
+
+  void Write(JobRecord record);
+  /// True when all that was written so far is on the storage medium.
+  [[nodiscard]] bool Flush();
+
+  /// Where the next record will lie.
+  std::uint64_t Position() const { return written_ + heldBack_.size(); }
+  /// Whether any write has ever failed.
+  bool HasFailed() const { return failed_; }
+
+ private:
+  bool WriteHeldBack();
+
+  File file_;
+  std::uint64_t written_;
+  Bytes heldBack_;
+  bool failed_ = false;
+};
+
+}  // namespace plotvista

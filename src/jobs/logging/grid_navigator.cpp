@@ -1,0 +1,108 @@
+#include "jobs/logging/grid_navigator.h"
+
+#include <array>
+
+#include "core/alarms/alarm_list.h"
+#include "core/navigate/navigation.h"
+#include "core/store/fix_store.h"
+#include "core/store/waypoint_store.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+namespace {
+
+/// Of the job's memory count.
+constexpr std::uint64_t kGridMemoryLimit = 4'980'000;
+
+std::uint64_t EstimatePointCharge(const FeatureType& type) {
+  constexpr int kPointCharge = 28;
+  constexpr std::array kChargeOfKind{12, 20, 12};  // Menu, number, text.
+  std::uint64_t charge = kPointCharge;
+  for (const AttributeDef& attribute : type.attributes) charge += kChargeOfKind[attribute.index()];
+  return charge;
+}
+
+std::optional<LatLon> PointPosition(const FeatureIndexEntry* feature) {
+  const Lock lock = LockGlobalData();
+  if (!feature || !feature->geometry || feature->geometry->Shape() != FeatureShape::Point) return std::nullopt;
+  return ToLatLon(feature->geometry->LastPart().vertices.front());
+}
+
+}  // namespace
+
+bool GridNavigator::CanCreateGrid(int typeIndex) const {
+  const Lock lock = LockGlobalData();
+  const FeatureType& type = job_.types[typeIndex];
+  return type.shape == FeatureShape::Grid && type.grid.rows > 0 && type.grid.columns > 0 &&
+         job_.memoryCount + EstimatePointCharge(type) * type.grid.rows * type.grid.columns < kGridMemoryLimit;
+}
+
+bool GridNavigator::CreateGrid(int typeIndex) {
+  const Lock lock = LockGlobalData();
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  if (!fix || logger_.IsFull() || !CanCreateGrid(typeIndex)) return false;
+
+  const GridLayout& grid = job_.types[typeIndex].grid;
+  job_.ReserveFeatures(grid.rows * grid.columns + JobContainer::kRoomForNewFeatures);
+  int count = 0;
+  for (const LatLon position : PlanGridPoints(grid, fix->position, fix->ecef)) {
+    const std::optional<FeatureId> id =
+        job_.memoryCount <= kGridMemoryLimit ? logger_.AddPlannedPoint(typeIndex, ToJobVertex(position)) : std::nullopt;
+    if (!id) break;
+    if (count++ == 0) firstPoint_ = *id;
+  }
+  walk_.emplace(grid, count);
+  currentPoint_ = 0;
+  return count > 0 && logger_.ResumeFeature(firstPoint_);
+}
+
+bool GridNavigator::IsVisited(int point) const {
+  const FeatureIndexEntry* const feature = job_.features.Find(IdOf(point));
+  return !feature || feature->updated;
+}
+
+bool GridNavigator::HasUnvisitedPoints() const {
+  for (int point = 0; walk_ && point < walk_->PointCount(); ++point) {
+    if (!IsVisited(point)) return true;
+  }
+  return false;
+}
+
+void GridNavigator::GoToNextGridPoint() {
+  EndGridNavigation();
+  if (!walk_) return;
+  const std::optional<int> point = walk_->Next(currentPoint_, [this](int candidate) { return IsVisited(candidate); });
+  if (!point) return;
+  if (const std::optional<LatLon> position = PointPosition(job_.features.Find(IdOf(*point)))) {
+    GoToFeature(IdOf(*point), *position);
+  }
+}
+
+void GridNavigator::GoToFeature(std::optional<FeatureId> id, LatLon cursor) {
+  EndGridNavigation();
+  const FeatureIndexEntry* const feature = job_.features.Find(id);
+  PutWaypoint({.name = feature ? job_.TypeOf(*feature).name.View() : Text(TextId::MapPosTitle),
+               .position = PointPosition(feature).value_or(cursor),
+               .timeStamp = ToTimeStamp(GetGpsTime()),
+               .kind = WaypointKind::Marked},
+              kMapPointSlot);
+  GoToWaypoint(kMapPointSlot);
+  target_ = id;
+  currentPoint_ = feature ? PointOf(feature->id) : -1;
+}
+
+void GridNavigator::EndGridNavigation() {
+  CancelGoTo();
+  DeleteWaypoint(kTemporaryGoToSlot);
+  DeleteWaypoint(kMapPointSlot);
+  RemoveAlarms(AlarmType::Arrival);
+  target_.reset();
+}
+
+std::optional<FeatureId> GridNavigator::GridTargetFeature() const {
+  return job_.features.Find(target_) ? target_ : std::nullopt;
+}
+
+}  // namespace plotvista

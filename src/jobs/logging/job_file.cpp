@@ -1,0 +1,35 @@
+#include "jobs/logging/job_file.h"
+
+#include <algorithm>
+
+#include "jobs/format/job_reader.h"
+
+namespace plotvista {
+namespace {
+
+/// With a text of the greatest length.
+constexpr std::uint64_t kLargestValueRecord = 0x8000 + 8;
+
+}  // namespace
+
+bool JobFile::OpenForAppend() {
+  Result<File> file = OpenFileOnVolume(name, volume, OpenMode::Update);
+  if (!file || !appendPosition || file->Size() < *appendPosition) return false;
+  if (!file->Truncate(*appendPosition) || !file->Seek(0, SeekOrigin::End)) return false;
+  stream.emplace(std::move(*file));
+  return true;
+}
+
+AttributeValues JobFile::LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const {
+  Bytes bytes;
+  const Result<File> file = OpenFileOnVolume(name, volume);
+  if (file && feature.valuePosition != 0) {
+    bytes.resize(std::min(type.attributes.size() * kLargestValueRecord, file->Size()));
+    bytes.resize(file->ReadAt(feature.valuePosition, bytes));
+  }
+  return ReadAttributeValues(bytes, type.attributes);
+}
+
+std::uint64_t JobFile::FreeBytes() const { return QueryVolumeSpace(volume).value_or(VolumeSpace{}).freeBytes; }
+
+}  // namespace plotvista

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "jobs/format/job_container.h"
+#include "jobs/format/job_stream.h"
+#include "platform/files/volumes.h"
+
+namespace plotvista {
+
+/// The open job's file. It stays on the volume where it was opened, whatever the settings say later.
+struct JobFile {
+  std::string name;
+  Volume volume = Volume::Internal;
+  /// Nothing for a damaged file, which must not be added to.
+  std::optional<std::uint64_t> appendPosition;
+  std::optional<JobStream> stream;
+
+  /// Cuts off a record that was left unfinished. It never creates a file.
+  bool OpenForAppend();
+
+  /// One value for each attribute of the feature's type, with the default where the file has none.
+  AttributeValues LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const;
+
+  std::uint64_t FreeBytes() const;
+};
+
+}  // namespace plotvista

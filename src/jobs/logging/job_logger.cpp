@@ -1,0 +1,295 @@
+#include "jobs/logging/job_logger.h"
+
+#include <algorithm>
+
+#include "core/alarms/alarms.h"
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "jobs/format/job_memory.h"
+#include "platform/beeper.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+
+namespace plotvista {
+namespace {
+
+/// A part keeps its last place free for the vertex that closes an area.
+constexpr std::size_t kVerticesPerPart = 1000;
+
+/// Against the memory count: what a new feature is expected to need, and how far ahead the warning comes.
+constexpr std::uint64_t kFeatureAllowance = 10'000;
+/// Free bytes on the volume. What is left when logging stops is for ending the current features.
+constexpr std::uint64_t kStopBelowFreeBytes = 64'000;
+constexpr std::uint64_t kWarnBelowFreeBytes = 128'000;
+
+int ChargeForPart(FeatureShape shape) {
+  return (shape == FeatureShape::Area ? job_memory::kAreaPart : job_memory::kLinePart) +
+         static_cast<int>(kVerticesPerPart) * job_memory::kVertex;
+}
+
+OccupationRecord OccupationSince(WeekTime start) {
+  const LogIntervalKind kind = ReadSettings(setting::LogIntervalKind);
+  const int interval =
+      ReadSettings(kind == LogIntervalKind::Time ? setting::LogIntervalTime : setting::LogIntervalDistance);
+  return {.startWeek = static_cast<std::int16_t>(start.week),
+          .startSeconds = start.seconds,
+          .duration = GetGpsTimeFloat() - start,
+          .intervalKind = static_cast<std::int16_t>(kind),
+          .interval = static_cast<std::int16_t>(interval)};
+}
+
+void Measure(FeatureGeometry& geometry, LengthAreaAccumulator& accumulator, LatLon position) {
+  if (geometry.Parts().size() == 1 && geometry.LastPart().vertices.size() == 1) {
+    accumulator.Begin(position);
+  } else {
+    accumulator.Add(position);
+  }
+  geometry.SetMeasures(accumulator.Length(), accumulator.Area());
+}
+
+void CloseArea(FeatureGeometry& geometry, LengthAreaAccumulator& accumulator) {
+  const std::vector<JobVertex>& firstPart = geometry.Parts().front().vertices;
+  if (!firstPart.empty()) geometry.AddVertex(firstPart.front());
+  accumulator.Close();
+  geometry.SetMeasures(accumulator.Length(), accumulator.Area());
+}
+
+}  // namespace
+
+bool JobLogger::StartFeature(int typeIndex, bool nested) {
+  const Lock lock = LockGlobalData();
+  if (!file_.stream || !CheckSpace(true)) return false;
+  EnterLevel(nested ? 1 : level_);
+
+  const FeatureType& type = job_.types[typeIndex];
+  const FeatureIndexEntry& feature = job_.features.Append(typeIndex);
+  TakeIntoSlot(feature, DefaultValues(type.attributes));
+  if (type.HasVertices()) Slot().accumulator.emplace();
+  backFromNested_ = false;
+  newFeatureCurrent_ = type.shape != FeatureShape::Grid;
+  repeatPossible_ |= newFeatureCurrent_;
+  return true;
+}
+
+bool JobLogger::ResumeFeature(FeatureId id) {
+  const Lock lock = LockGlobalData();
+  if (full_ || !file_.stream || !job_.features.Find(id)) return false;
+  if (IsNested() && slots_[0].feature == id) EndFeature();
+  if (Slot().feature == id) return true;
+  EnterLevel(level_);
+
+  FeatureIndexEntry& feature = *job_.features.Find(id);
+  feature.updated = true;
+  TakeIntoSlot(feature, file_.LoadFeatureValues(feature, job_.TypeOf(feature)));
+  newFeatureCurrent_ = false;
+  return true;
+}
+
+void JobLogger::EnterLevel(int level) {
+  if (slots_[level].feature) EndFeature();
+  level_ = level;
+}
+
+void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values) {
+  const double vertical = IsExternalAntennaConnected() ? -surroundings_.AntennaVerticalHeight() : 0;
+  const Offsets offsets{.point = {.vertical = vertical},
+                        .line = {.side = Slot().offsets.line.side, .vertical = vertical}};
+  Slot() = {.feature = feature.id, .offsets = offsets, .values = std::move(values)};
+  WriteMarker(feature);
+}
+
+bool JobLogger::StartLogging() {
+  const Lock lock = LockGlobalData();
+  timeOnPointSeconds_ = 0;
+  sampler_ = {};
+  FeatureIndexEntry* const feature = Current();
+  if (!feature || full_) return false;
+
+  // The feature is the record of this walk; the track would only draw over it.
+  WriteSettings(setting::TrackModeSaved, TrackMode::Off);
+  WriteSettings(setting::TrackMode, TrackMode::Off);
+
+  LoggingSlot& slot = Slot();
+  slot.start = GetGpsTimeFloat();
+  slot.fixLogged = false;
+  slot.logging = true;
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  if (!fix) return true;
+  if (!feature->geometry) CreateGeometry(*feature, *fix);
+
+  // While the receiver stands still each fix replaces the last vertex, so this period needs one of its own.
+  if (GetAveragingStart() && feature->geometry && feature->geometry->Shape() != FeatureShape::Point) {
+    ExtendOutline(*feature->geometry, ToJobVertex(fix->position), /*replaceLast=*/false);
+    if (slot.accumulator) Measure(*feature->geometry, *slot.accumulator, fix->position);
+  }
+  return true;
+}
+
+void JobLogger::CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix) {
+  const FeatureType& type = job_.TypeOf(feature);
+  if (type.HasVertices()) {
+    feature.geometry.emplace(type.shape, FeatureGeometry::Part{});
+    job_.memoryCount += ChargeForPart(type.shape);
+  } else if (type.shape == FeatureShape::Point) {
+    feature.geometry.emplace(ToJobVertex(fix.position));
+    job_.memoryCount += job_memory::kPoint;
+  }
+}
+
+void JobLogger::LogFix() {
+  const Lock lock = LockGlobalData();
+  const FeatureIndexEntry* const feature = Current();
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  if (!feature || !IsLoggingAnyLevel() || full_ || !fix) return;
+
+  ++timeOnPointSeconds_;
+  sampler_.Follow(*fix);
+  if (feature->geometry && feature->geometry->Shape() != FeatureShape::Point && !sampler_.Take(*fix)) return;
+
+  file_.stream->Write(MakeFixQualityRecord(*fix));
+  const double sinceStart = fix->time - Slot().start;
+  Slot().fixLogged |= sinceStart >= 0 && sinceStart < kSecondsPerWeek;
+  for (LoggingSlot& slot : slots_) {
+    if (slot.logging) AddVertex(slot, *fix);
+  }
+  CheckSpace(false);
+}
+
+void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
+  std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
+  if (!geometry) return;
+  if (geometry->Shape() == FeatureShape::Point) {
+    geometry->MoveLastVertex(ToJobVertex(fix.position));
+  } else {
+    ExtendOutline(*geometry, ToJobVertex(fix.position), /*replaceLast=*/GetAveragingStart().has_value());
+  }
+  if (slot.accumulator) Measure(*geometry, *slot.accumulator, fix.position);
+
+  const BeeperMode beeper = ReadSettings(setting::BeeperMode);
+  if (beeper == BeeperMode::Alarms || beeper == BeeperMode::KeysAndAlarms) Beep();
+  surroundings_.FeaturesChanged();
+}
+
+void JobLogger::ExtendOutline(FeatureGeometry& geometry, JobVertex vertex, bool replaceLast) {
+  if (replaceLast) return geometry.MoveLastVertex(vertex);
+  if (const FeatureGeometry::Part& last = geometry.LastPart(); last.vertices.size() + 1 >= kVerticesPerPart) {
+    job_.memoryCount += ChargeForPart(geometry.Shape()) + (geometry.Parts().size() == 1 ? job_memory::kMultiPart : 0);
+    geometry.AddPart({{last.vertices.back()}, last.length, last.area});
+  }
+  geometry.AddVertex(vertex);
+}
+
+void JobLogger::PauseLogging() {
+  const Lock lock = LockGlobalData();
+  LoggingSlot& slot = Slot();
+  if (!slot.logging) return;
+  slot.logging = false;
+  file_.stream->Write(OccupationSince(slot.start));
+  const auto writeOffset = [this](const auto& offset) {
+    if (offset.horizontal != 0 || offset.vertical != 0) file_.stream->Write(offset);
+  };
+  if (job_.TypeOf(*Current()).HasVertices()) {
+    writeOffset(slot.offsets.line);
+  } else {
+    writeOffset(slot.offsets.point);
+  }
+}
+
+bool JobLogger::EndFeature() {
+  const Lock lock = LockGlobalData();
+  FeatureIndexEntry* const feature = Current();
+  if (!feature) return true;
+  PauseLogging();
+
+  LoggingSlot& slot = Slot();
+  if (feature->geometry && feature->geometry->Shape() == FeatureShape::Area && slot.accumulator) {
+    CloseArea(*feature->geometry, *slot.accumulator);
+  }
+  WriteValuesAndGeometry(*feature, slot.values);
+  const bool stored = file_.stream->Flush();
+  surroundings_.FeaturesChanged();
+
+  slot.feature.reset();
+  slot.accumulator.reset();
+  newFeatureCurrent_ = false;
+  if (IsNested()) {
+    level_ = 0;
+    backFromNested_ = true;
+    if (const FeatureIndexEntry* outer = Current()) WriteMarker(*outer);
+  }
+  return stored;
+}
+
+void JobLogger::DeleteCurrentFeature() {
+  const Lock lock = LockGlobalData();
+  const FeatureIndexEntry* const feature = Current();
+  if (!feature) return;
+  // The records that ending it writes follow this marker, so a reader drops them.
+  file_.stream->Write(FeatureMarker{FeatureMarker::kDeleteLast, static_cast<std::uint16_t>(feature->typeIndex)});
+  EndFeature();
+  backFromNested_ = false;
+  job_.features.Remove(job_.features.NumberOf(*feature));
+}
+
+bool JobLogger::RepeatLastFeature() {
+  const Lock lock = LockGlobalData();
+  if (job_.features.Count() == 0) return false;
+  if (!backFromNested_) EndFeature();
+  PauseLogging();
+
+  const FeatureIndexEntry& last = job_.features.Entries().back();
+  AttributeValues values = ReadFeatureValues(last.id);
+  if (!StartFeature(last.typeIndex, backFromNested_ && Current())) return false;
+  Slot().values = std::move(values);
+  return StartLogging();
+}
+
+void JobLogger::RepeatAttributes(FeatureId source) {
+  const Lock lock = LockGlobalData();
+  if (CanRepeatAttributes(source)) Slot().values = ReadFeatureValues(source);
+}
+
+std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex vertex) {
+  const Lock lock = LockGlobalData();
+  if (!file_.stream || !CheckSpace(true)) return std::nullopt;
+  while (Current()) EndFeature();
+
+  FeatureIndexEntry& feature = job_.features.Append(typeIndex);
+  feature.geometry.emplace(vertex);
+  job_.memoryCount += job_memory::kPoint;
+  WriteMarker(feature);
+  WriteValuesAndGeometry(feature, DefaultValues(job_.types[typeIndex].attributes));
+  return feature.id;
+}
+
+void JobLogger::WriteMarker(const FeatureIndexEntry& feature) {
+  const int typeWord = feature.typeIndex | (feature.updated ? FeatureMarker::kUpdated : 0);
+  file_.stream->Write(
+      FeatureMarker{static_cast<std::uint16_t>(job_.features.NumberOf(feature)), static_cast<std::uint16_t>(typeWord)});
+}
+
+void JobLogger::WriteValuesAndGeometry(FeatureIndexEntry& feature, const AttributeValues& values) {
+  JobStream& stream = *file_.stream;
+  feature.valuePosition = stream.Position();
+  for (const AttributeValue& value : values) stream.Write(ToRecord(value));
+  stream.Write(SkippedBlockRecord{});
+  if (!feature.geometry) return;
+  for (JobRecord& part : feature.geometry->ToRecords()) stream.Write(std::move(part));
+}
+
+bool JobLogger::CheckSpace(bool forNewFeature) {
+  const std::uint64_t free = file_.FreeBytes();
+  const std::uint64_t used = job_.memoryCount + (forNewFeature ? kFeatureAllowance : 0);
+  const std::uint64_t room = std::min(job_memory::kLimit, free);
+  if (used >= room || free < kStopBelowFreeBytes || file_.stream->HasFailed() ||
+      (forNewFeature && job_.features.Count() >= job_.featureCapacity)) {
+    PauseLogging();
+    UpdateLoggingMemoryFullAlarm(true);
+    full_ = true;
+  } else if (used + kFeatureAllowance >= room || free < kWarnBelowFreeBytes) {
+    UpdateLoggingMemoryLowAlarm(true);
+  }
+  return !full_;
+}
+
+}  // namespace plotvista

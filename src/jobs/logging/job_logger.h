@@ -1,0 +1,113 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "jobs/logging/fix_sampler.h"
+#include "jobs/logging/job_file.h"
+#include "jobs/logging/job_surroundings.h"
+#include "jobs/logging/length_area_accumulator.h"
+
+namespace plotvista {
+
+/// Turns fixes into the features of a job. A feature is started, collects fixes while logging runs, and goes into the
+/// file with its values and geometry when it is ended. One feature can be nested in a line or area; both then collect.
+///
+/// `LogFix` runs on the thread of the solutions and the rest on the main thread; each takes the global data lock.
+class JobLogger {
+ public:
+  /// The offsets that the user can enter for the current feature: the first for points, the second for lines and areas.
+  struct Offsets {
+    PointOffsetRecord point;
+    LineOffsetRecord line;
+  };
+
+  JobLogger(JobContainer& job, JobFile& file, JobSurroundings& surroundings)
+      : job_(job), file_(file), surroundings_(surroundings) {}
+
+  /// These two need the file open for appending, and first end a feature that is current at their level.
+  bool StartFeature(int typeIndex, bool nested = false);
+  /// Vertices added now change neither the feature's length nor its area, and an area is not closed again.
+  bool ResumeFeature(FeatureId id);
+
+  /// Without a valid fix at this moment, a new feature gets no vertices in this period.
+  bool StartLogging();
+  void PauseLogging();
+  /// False when the feature could not be stored. After a nested feature, the outer one is current again.
+  bool EndFeature();
+  void DeleteCurrentFeature();
+
+  /// Starts and logs a feature with the type and values of the job's last one.
+  bool RepeatLastFeature();
+  /// Copies the values of a feature of the same type into the current one.
+  void RepeatAttributes(FeatureId source);
+
+  /// Stores a whole point with default values, without a fix. The caller flushes.
+  std::optional<FeatureId> AddPlannedPoint(int typeIndex, JobVertex vertex);
+
+  /// After each new current fix.
+  void LogFix();
+
+  std::optional<FeatureId> GetCurrentFeature() const;
+  bool IsLogging() const;
+  bool IsLoggingAnyLevel() const;
+  /// Since logging last started for the current feature.
+  bool HasLoggedFix() const;
+  int TimeOnPointSeconds() const;
+  bool IsNested() const { return level_ > 0; }
+  /// The feature ended last was a nested one.
+  bool IsBackFromNested() const { return backFromNested_; }
+  /// Logging has been stopped for good, for lack of room or after a failed write.
+  bool IsFull() const;
+  bool CanNest() const;
+  bool CanDeleteCurrent() const { return newFeatureCurrent_; }
+  bool CanRepeatLastFeature() const;
+  bool CanRepeatAttributes(std::optional<FeatureId> source) const;
+
+  /// Those being edited for a feature that is current at either level; else those in the file.
+  AttributeValues ReadFeatureValues(FeatureId id) const;
+  /// For the current feature; `value` must be of the attribute's kind.
+  void SetValue(int attribute, AttributeValue value);
+
+  Offsets GetOffsets() const;
+  void SetOffsets(const Offsets& offsets);
+
+ private:
+  struct LoggingSlot {
+    std::optional<FeatureId> feature;
+    bool logging = false;
+    bool fixLogged = false;
+    WeekTime start;
+    Offsets offsets;
+    AttributeValues values;
+    std::optional<LengthAreaAccumulator> accumulator;
+  };
+
+  LoggingSlot& Slot() { return slots_[level_]; }
+  const LoggingSlot& Slot() const { return slots_[level_]; }
+  FeatureIndexEntry* Current() const { return job_.features.Find(Slot().feature); }
+
+  /// Raises the alarms about memory, and stops logging when there is no more room.
+  bool CheckSpace(bool forNewFeature);
+  void EnterLevel(int level);
+  void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
+  void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
+  void AddVertex(LoggingSlot& slot, const FixRecord& fix);
+  void ExtendOutline(FeatureGeometry& geometry, JobVertex vertex, bool replaceLast);
+  void WriteMarker(const FeatureIndexEntry& feature);
+  void WriteValuesAndGeometry(FeatureIndexEntry& feature, const AttributeValues& values);
+
+  JobContainer& job_;
+  JobFile& file_;
+  JobSurroundings& surroundings_;
+  std::array<LoggingSlot, 2> slots_;
+  int level_ = 0;
+  FixSampler sampler_;
+  int timeOnPointSeconds_ = 0;
+  bool full_ = false;
+  bool repeatPossible_ = false;
+  bool newFeatureCurrent_ = false;
+  bool backFromNested_ = false;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,70 @@
+// What the screens ask of the logger, and what they edit in it.
+
+#include <algorithm>
+
+#include "jobs/logging/job_logger.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+
+std::optional<FeatureId> JobLogger::GetCurrentFeature() const { return Slot().feature; }
+
+bool JobLogger::IsLogging() const {
+  const Lock lock = LockGlobalData();
+  return Slot().logging;
+}
+
+bool JobLogger::IsLoggingAnyLevel() const {
+  const Lock lock = LockGlobalData();
+  return std::ranges::any_of(slots_, &LoggingSlot::logging);
+}
+
+bool JobLogger::HasLoggedFix() const {
+  const Lock lock = LockGlobalData();
+  return Slot().fixLogged;
+}
+
+int JobLogger::TimeOnPointSeconds() const {
+  const Lock lock = LockGlobalData();
+  return timeOnPointSeconds_;
+}
+
+bool JobLogger::IsFull() const {
+  const Lock lock = LockGlobalData();
+  return full_;
+}
+
+bool JobLogger::CanNest() const {
+  return !IsFull() && !IsNested() && Current() && job_.TypeOf(*Current()).HasVertices();
+}
+
+bool JobLogger::CanRepeatLastFeature() const { return !IsFull() && job_.features.Count() > 0 && repeatPossible_; }
+
+bool JobLogger::CanRepeatAttributes(std::optional<FeatureId> source) const {
+  const FeatureIndexEntry* const feature = job_.features.Find(source);
+  return feature && Current() && feature->typeIndex == Current()->typeIndex;
+}
+
+AttributeValues JobLogger::ReadFeatureValues(FeatureId id) const {
+  for (const LoggingSlot& slot : slots_) {
+    if (slot.feature == id) return slot.values;
+  }
+  const FeatureIndexEntry* const feature = job_.features.Find(id);
+  return feature ? file_.LoadFeatureValues(*feature, job_.TypeOf(*feature)) : AttributeValues{};
+}
+
+void JobLogger::SetValue(int attribute, AttributeValue value) {
+  AttributeValues& values = Slot().values;
+  if (Current() && attribute < std::ssize(values) && values[attribute].index() == value.index()) {
+    values[attribute] = std::move(value);
+  }
+}
+
+JobLogger::Offsets JobLogger::GetOffsets() const { return Slot().offsets; }
+
+void JobLogger::SetOffsets(const Offsets& offsets) {
+  const Lock lock = LockGlobalData();
+  Slot().offsets = offsets;
+}
+
+}  // namespace plotvista

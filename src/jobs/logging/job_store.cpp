@@ -1,0 +1,150 @@
+#include "jobs/logging/job_store.h"
+
+#include "base/text.h"
+#include "core/alarms/alarms.h"
+#include "core/store/settings.h"
+#include "core/store/storage_volume.h"
+#include "jobs/format/job_reader.h"
+#include "mapstore/container/map_catalog.h"
+#include "platform/files/names.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kLongestBaseName = 8;
+constexpr int kLastJobNumber = 99999;
+constexpr std::size_t kLongestWaypointLine = 127;
+
+std::string FileNameOf(std::string_view jobName, std::string_view extension) {
+  return std::string(jobName.substr(0, kLongestBaseName)).append(extension);
+}
+
+std::optional<LoadedJob> Load(std::string_view fileName, Volume volume) {
+  const Result<Bytes> bytes = VolumeFolder(volume).Read(fileName);
+  return bytes ? ReadJob(*bytes) : std::nullopt;
+}
+
+}  // namespace
+
+ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings)
+    : name(std::move(jobName)),
+      container(std::move(loaded)),
+      file(std::move(jobFile)),
+      logger(container, file, surroundings),
+      grid(container, logger),
+      typeVisible(container.types.size(), true) {}
+
+JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {
+  CloseJob();
+  const Volume volume = GetStorageVolume();
+  std::optional<LoadedJob> library = Load(libraryFileName, volume);
+  if (!library) return JobOutcome::CannotRead;
+
+  JobContainer& container = library->container;
+  container.name = name;
+  container.mode = mode;
+  container.features = {};  // The "library" may be a job under another name.
+  const Bytes start = container.EncodeLibrary();
+  JobFile file{.name = JobFileNameOf(name), .volume = volume, .appendPosition = start.size()};
+  if (name.empty() || !VolumeFolder(volume).Replace(file.name, start) || !file.OpenForAppend()) {
+    return JobOutcome::CannotCreate;
+  }
+  Adopt(name, std::move(container), std::move(file));
+  if (mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
+  return JobOutcome::Opened;
+}
+
+JobOutcome JobStore::OpenJob(std::string_view fileName) {
+  CloseJob();
+  const Volume volume = GetStorageVolume();
+  std::optional<LoadedJob> loaded = Load(fileName, volume);
+  if (!loaded) return JobOutcome::CannotRead;
+  Adopt(BaseNameOf(fileName), std::move(loaded->container),
+        {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});
+  ImportJobWaypoints();
+  return JobOutcome::Opened;
+}
+
+void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file) {
+  const Lock lock = LockGlobalData();
+  job_ = std::make_unique<ActiveJob>(std::string(name), std::move(container), std::move(file), surroundings_);
+  trackMode_ = ReadSettings(setting::TrackMode);
+  trackModeSaved_ = ReadSettings(setting::TrackModeSaved);
+  UpdateLoggingMemoryLowAlarm(false);
+  UpdateLoggingMemoryFullAlarm(false);
+  surroundings_.FeaturesChanged();
+}
+
+void JobStore::ImportJobWaypoints() {
+  constexpr std::string_view kWaypoint = "$PQVWWPL,", kRoute = "$PQVWRTE,";
+  Result<File> file = OpenFileOnVolume(FileNameOf(job_->name, ".QPW"), job_->file.volume);
+  if (!file) return;
+  while (const std::optional<std::string> line = file->ReadLine(kLongestWaypointLine)) {
+    if (line->starts_with(kWaypoint)) surroundings_.ImportWaypoint(line->substr(kWaypoint.size()));
+    if (line->starts_with(kRoute)) surroundings_.ImportRoute(line->substr(kRoute.size()));
+  }
+}
+
+bool JobStore::ReopenForAppend() {
+  if (!job_ || IsFileOpen()) return IsFileOpen();
+  {
+    const Lock lock = LockGlobalData();
+    if (!job_->file.OpenForAppend()) return false;
+    job_->file.stream->Write(JobModeRecord{job_->container.mode});
+    if (job_->file.stream->HasFailed()) {
+      job_->file.stream.reset();
+      return false;
+    }
+  }
+  if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
+  return true;
+}
+
+bool JobStore::CloseJob() {
+  if (!job_) return true;
+  bool stored = true;
+  {
+    const Lock lock = LockGlobalData();
+    while (job_->logger.GetCurrentFeature()) job_->logger.EndFeature();
+    stored = !job_->file.stream || job_->file.stream->Flush();
+    job_.reset();
+  }
+  surroundings_.StopRawDataSession();
+  WriteSettings(setting::TrackMode, trackMode_);
+  WriteSettings(setting::TrackModeSaved, trackModeSaved_);
+  surroundings_.FeaturesChanged();
+  return stored;
+}
+
+void JobStore::LogFix() {
+  const Lock lock = LockGlobalData();
+  if (job_) job_->logger.LogFix();
+}
+
+std::string JobFileNameOf(std::string_view jobName) { return FileNameOf(jobName, kJobExtension); }
+
+std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(0, fileName.find('.')); }
+
+std::string NextFreeJobName() {
+  const Folder& folder = VolumeFolder(GetStorageVolume());
+  for (int number = 1; number <= kLastJobNumber; ++number) {
+    std::string name = Format("JOB%d", number);
+    if (!folder.Find(JobFileNameOf(name))) return name;
+  }
+  return {};
+}
+
+bool LinkMapOfJob(std::string_view jobFileName) {
+  const Volume volume = GetStorageVolume();
+  for (const MapCatalogEntry& map : MapCatalogs::Instance().DetailMaps().Entries()) {
+    if (map.volume != volume || CompareFolded(BaseNameOf(map.name), BaseNameOf(jobFileName)) != 0) continue;
+    WriteSettings(setting::DetailMapVolume, static_cast<int>(volume));
+    WriteSettings(setting::DetailMapName, map.name);
+    WriteSettings(setting::JobToReopen, std::string(jobFileName));
+    return true;
+  }
+  return false;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/singleton.h"
+#include "core/store/setting_values.h"
+#include "jobs/logging/grid_navigator.h"
+
+namespace plotvista {
+
+inline constexpr std::string_view kJobExtension = ".QPJ";
+inline constexpr std::string_view kLibraryExtension = ".QPF";
+
+/// A job while it is open. The thread of the solutions changes the geometry of the features being logged, so geometry
+/// is read under the global data lock; all else belongs to the main thread.
+struct ActiveJob {
+  ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings);
+
+  std::string name;
+  JobContainer container;
+  JobFile file;
+  JobLogger logger;
+  GridNavigator grid;
+
+  /// Shared by the screens and the map. A deleted feature is no longer found in the container.
+  std::optional<FeatureId> selectedFeature;
+  std::optional<FeatureId> pendingLogFeature;
+  std::optional<FeatureId> lastEndedFeature;
+  std::vector<bool> typeVisible;
+};
+
+enum class JobOutcome { Opened, CannotRead, CannotCreate };
+
+/// Creates, opens and closes the one job of the system, on the storage volume. Main thread only, but for `LogFix`.
+class JobStore : public Singleton<JobStore> {
+ public:
+  explicit JobStore(JobSurroundings& surroundings) : surroundings_(surroundings) {}
+  ~JobStore() { CloseJob(); }
+
+  /// Null while no job is open.
+  ActiveJob* Job() { return job_.get(); }
+  bool IsJobOpen() const { return job_ != nullptr; }
+  bool IsFileOpen() const { return job_ && job_->file.stream; }
+
+  /// A job with the feature types of a library, ready for logging. It replaces a file of the same name.
+  JobOutcome NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode);
+  /// Also reads the waypoint file beside it. Logging needs `ReopenForAppend` first.
+  JobOutcome OpenJob(std::string_view fileName);
+  /// True also when the file is open already.
+  bool ReopenForAppend();
+  /// Ends the current features. False when something could not be stored.
+  bool CloseJob();
+
+  /// After each new current fix, on any thread.
+  void LogFix();
+
+ private:
+  void Adopt(std::string_view name, JobContainer container, JobFile file);
+  void ImportJobWaypoints();
+
+  JobSurroundings& surroundings_;
+  std::unique_ptr<ActiveJob> job_;
+  /// Logging switches the track off; closing the job puts these back.
+  TrackMode trackMode_{};
+  TrackMode trackModeSaved_{};
+};
+
+/// "ROADS.QPJ" for the job "ROADS": at most 8 characters of the name.
+std::string JobFileNameOf(std::string_view jobName);
+
+/// The file name up to its first dot.
+std::string_view BaseNameOf(std::string_view fileName);
+
+/// The first of "JOB1", "JOB2" ... that has no file yet; empty when there is none.
+std::string NextFreeJobName();
+
+/// When the storage volume has a detail map of the job's name, has the next start open both together.
+bool LinkMapOfJob(std::string_view jobFileName);
+
+}  // namespace plotvista

@@ -1,0 +1,112 @@
+#include <gmock/gmock.h>
+
+#include "jobs/format/job_reader.h"
+#include "mapstore/map_store.h"
+#include "tests/jobs/logging/job_fixture.h"
+#include "tests/support/shell_command.h"
+
+namespace plotvista::test {
+namespace {
+
+using JobStoreTest = JobFixture;
+
+TEST_F(JobStoreTest, TheGenericLibraryIsExactToTheByte) {
+  EXPECT_THAT(RunCommand({"sha256sum", PathOf("GENERIC.QPF")}).output,
+              testing::StartsWith("84d7fbd0fb282d746aff89d1d64c4c1d7f37df0b37b2327f1ae7efc5e9a2d6d7"));
+}
+
+TEST_F(JobStoreTest, AFileCutAtAnyByteKeepsWhatWasCompleted) {
+  const auto size = [this] { return std::filesystem::file_size(PathOf("JOB1.QPJ")); };
+  Begin(kLight);
+  Logger().SetValue(2, TextValue{"first"});
+  Logger().EndFeature();
+  const std::size_t lightDone = size();
+  Begin(kRoad);
+  WalkTo(0, 0);
+  WalkTo(50, 0);
+  Logger().EndFeature();
+  const std::size_t roadDone = size();
+  Logger().ResumeFeature(Feature(0).id);
+  Logger().SetValue(2, TextValue{"second"});
+  store_.CloseJob();
+
+  const Bytes whole = ReadBytes(PathOf("JOB1.QPJ"));
+  for (std::size_t cut = lightDone; cut <= whole.size(); ++cut) {
+    SCOPED_TRACE(cut);
+    const ByteSpan file = ByteSpan(whole).first(cut);
+    const LoadedJob job = ReadJob(file).value();
+    const auto features = job.container.features.Entries();
+    ASSERT_TRUE(job.appendPosition && features[0].geometry);
+    ASSERT_TRUE(cut < roadDone || features[1].geometry->LastPart().vertices.size() == 2);
+    const AttributeValues values =
+        ReadAttributeValues(file.subspan(features[0].valuePosition), job.container.types[0].attributes);
+    ASSERT_THAT(std::get<TextValue>(values[2]).text, testing::AnyOf("first", "second"));
+  }
+
+  WriteBytes(PathOf("JOB1.QPJ"), ByteSpan(whole).first(roadDone - 5));
+  Reopen();
+  LogLight(5, 5);
+  EXPECT_EQ(InTheOffice().at(2).parts, 1);
+}
+
+TEST_F(JobStoreTest, DamageBeforeCompletedFeaturesIsNeverCutOff) {
+  LogLight(1, 1);
+  const std::size_t firstDone = std::filesystem::file_size(PathOf("JOB1.QPJ"));
+  LogLight(2, 2);
+  store_.CloseJob();
+  const Bytes whole = ReadBytes(PathOf("JOB1.QPJ"));
+  for (std::size_t at = 28; at < firstDone; ++at) {
+    Bytes damaged = whole;
+    damaged[at] ^= 0x41;
+    const std::optional<std::uint64_t> append = ReadJob(damaged).value().appendPosition;
+    ASSERT_TRUE(!append || append == whole.size()) << at;
+  }
+
+  Bytes damaged = whole;
+  ++damaged[firstDone - 3];
+  WriteBytes(PathOf("JOB1.QPJ"), damaged);
+  ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+  EXPECT_FALSE(store_.ReopenForAppend());
+  EXPECT_EQ(ReadBytes(PathOf("JOB1.QPJ")), damaged);
+}
+
+TEST_F(JobStoreTest, AJobOfAThousandFeaturesTakesMoreOnceReopened) {
+  for (int i = 0; i < 1000; ++i) ASSERT_TRUE(Logger().AddPlannedPoint(kLight, {i, i}));
+  EXPECT_FALSE(Logger().StartFeature(kLight));
+  Reopen();
+  LogLight(0, 0);
+  EXPECT_EQ(InTheOffice().size(), 1001U);
+}
+
+TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
+  const TrackMode track = ReadSettings(setting::TrackMode);
+  ASSERT_EQ(store_.NewJob("LONGJOBNAME", "GENERIC.QPF", JobMode::PostProcessing), JobOutcome::Opened);
+  EXPECT_TRUE(surroundings_.recordingRawData);
+  LogLight(0, 0);
+  EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::Off);
+  store_.CloseJob();
+  store_.CloseJob();
+  EXPECT_EQ(ReadSettings(setting::TrackMode), track);
+  EXPECT_FALSE(surroundings_.recordingRawData);
+
+  WriteText(PathOf("longjobn.qpw"), "$PQVWWPL,a\n$GPGGA,b\n$PQVWRTE,c");
+  ASSERT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::Opened);
+  EXPECT_THAT(surroundings_.imported, testing::ElementsAre("a\n", "c"));
+  std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
+  EXPECT_FALSE(store_.ReopenForAppend());
+  EXPECT_EQ(store_.OpenJob("longjobn.qpw"), JobOutcome::CannotRead);
+  EXPECT_EQ(NextFreeJobName(), "JOB2");
+}
+
+TEST_F(JobStoreTest, OnlyAMapOfTheSameNameIsLinked) {
+  MapStore maps;
+  WriteText(PathOf("job12.imi"), "map");
+  maps.catalogs.ListDetailMaps();
+  EXPECT_FALSE(LinkMapOfJob("JOB1.QPJ"));
+  EXPECT_TRUE(LinkMapOfJob("JOB12.QPJ"));
+  EXPECT_EQ(ReadSettings(setting::DetailMapName), "job12.imi");
+  EXPECT_EQ(ReadSettings(setting::JobToReopen), "JOB12.QPJ");
+}
+
+}  // namespace
+}  // namespace plotvista::test
