@@ -21,7 +21,7 @@ struct ResolverEpoch {
   Matrix3 localAxes = {};          ///< `LocalAxes` at the rover.
 };
 
-/// The figures are 0 where the attempt ended before them.
+/// The ratios are 0 when no search was completed.
 struct Resolution {
   FixOutcome outcome = FixOutcome::NotFixed;
   double rawRatio = 0;  ///< The runner-up's chi-square over the best candidate's.

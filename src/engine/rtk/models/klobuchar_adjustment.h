@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/common/numeric/lsm_solver.h"
 #include "engine/common/records/rtk_epoch.h"
 #include "engine/orbits/atmosphere/klobuchar.h"
 #include "engine/orbits/geodesy/coordinates.h"
