@@ -24,6 +24,16 @@ std::filesystem::path ProgramPath() {
   return std::filesystem::read_symlink("/proc/self/exe", error);
 }
 
+/// Our own folder, then those of $PATH that do not depend on the working directory.
+std::vector<std::filesystem::path> ProgramFolders() {
+  std::vector<std::filesystem::path> folders{ProgramFolder()};
+  const char* const path = std::getenv("PATH");
+  for (const std::string_view folder : Split(path ? path : "", ':')) {
+    if (folder.starts_with('/')) folders.emplace_back(folder);
+  }
+  return folders;
+}
+
 }  // namespace
 
 Result<ChildProcess> ChildProcess::Start(const std::filesystem::path& program,
@@ -70,11 +80,16 @@ std::filesystem::path ProgramFolder() { return ProgramPath().parent_path(); }
 
 Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments) {
   constexpr std::string_view kExtension = ".exe";
-  const Folder folder(ProgramFolder());
-  if (!folder.Find(name) && EndsWithIgnoringCase(name, kExtension)) name.remove_suffix(kExtension.size());
-  const Result<std::filesystem::path> program = folder.Locate(name);
-  if (!program) return program.Error();
-  return ChildProcess::Start(*program, arguments);
+  const std::string_view bare =
+      EndsWithIgnoringCase(name, kExtension) ? name.substr(0, name.size() - kExtension.size()) : name;
+  for (const std::filesystem::path& place : ProgramFolders()) {
+    for (const std::string_view candidate : {name, bare}) {
+      const Result<std::filesystem::path> program = Folder(place).Locate(candidate);
+      if (program && access(program->c_str(), X_OK) == 0) return ChildProcess::Start(*program, arguments);
+    }
+  }
+  errno = ENOENT;
+  return SystemFailure("run", name);
 }
 
 Failure RestartProgram() {

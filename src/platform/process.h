@@ -38,8 +38,8 @@ class ChildProcess {
 /// The folder of the running program.
 std::filesystem::path ProgramFolder();
 
-/// Starts a program that lies beside ours, such as "DGPSConfiguration.exe": under that name in any case, or without
-/// the ".exe". The volumes are never searched, since a host can put files there.
+/// Starts a program that lies beside ours or on the $PATH, such as "DGPSConfiguration.exe": under that name in any
+/// case, or without the ".exe". The volumes are never searched, since a host can put files there.
 Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments = {});
 
 /// Replaces this process by a fresh start of the same program, without arguments. For after the orderly exit; it

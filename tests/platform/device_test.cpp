@@ -92,9 +92,10 @@ TEST(ChildProcess, GivesItsExitCodeAndNeverOutlivesUs) {
   EXPECT_LT(clock.Now(), 100s);
 }
 
-TEST(ChildProcess, FindsSiblingsBesideTheProgramOnly) {
+TEST(ChildProcess, FindsSiblingsBesideTheProgramAndOnThePath) {
   EXPECT_EQ(StartSiblingProgram("Platform-Tests.exe", {"--gtest_filter=-*", "--gtest_brief=1"})->Wait(30s), 0);
   EXPECT_THAT(StartSiblingProgram("absent.exe").Error().message, HasSubstr("cannot run"));
+  EXPECT_EQ(StartSiblingProgram("sh.exe", {"-c", "exit 3"})->Wait(30s), 3);
   EXPECT_FALSE(StartSiblingProgram("/bin/sh"));
 }
 

@@ -1,0 +1,112 @@
+#include "app/application.h"
+
+#include <iostream>
+
+#include "kit/system_message.h"
+#include "platform/time/device_clock.h"
+#include "setup/language_screen.h"
+#include "setup/register_setup.h"
+#include "shell/startup/start_up_screens.h"
+
+namespace plotvista {
+namespace {
+
+void Report(const Failure& failure) { std::cerr << "plotvista: " << failure.message << '\n'; }
+
+bool FailStart(TextId reason) {
+  ShowSystemMessage(Text(reason), Text(TextId::Error));
+  return false;
+}
+
+/// For this run only: what is saved stays the user's choice.
+void OverrideSettingsForNoScreen() {
+  OverrideSetting(setting::RasterMapName, "");
+  OverrideSetting(setting::DetailMapName, "invalidX.img");
+  OverrideSetting(setting::CurrentPage, PageId::SatelliteStatus);
+  OverrideSetting(setting::NmeaOutputOn, false);
+}
+
+bool IsBaseMapPresent() {
+  const std::string name = ReadSettings(setting::BaseMapName);
+  return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal);
+}
+
+}  // namespace
+
+Application::Application(Display& display, const Clock& clock, CommandLine commandLine)
+    : commandLine_(std::move(commandLine)), desktop_(display), timer_(clock) {
+  RegisterFeatures();
+}
+
+void Application::RegisterFeatures() {
+  shell_.Queries().copyrightLines = [this] { return mapSet_ ? mapSet_->notices : std::vector<std::string>(); };
+  RegisterSetup(shell_);
+}
+
+Application::Outcome Application::Run() {
+  LoadCustomLanguage();
+  StartStores();
+  if (!OpenMaps()) return Outcome::StartFailed;
+  ApplyReceiverMode();
+  ShowFirstScreen();
+
+  desktop_.SetPeriodicWork([this] { timer_.Run(); });
+  desktop_.Execute();
+
+  CloseScreens();
+  if (!StopApplication()) return Outcome::SaveFailed;
+  return shell_.IsRestartRequested() ? Outcome::Restart : Outcome::Ended;
+}
+
+void Application::LoadCustomLanguage() {
+  texts_.LoadCustomStrings();
+  if (const Result<void> loaded = LoadCustomFonts(); !loaded) Report(loaded.Error());
+}
+
+void Application::StartStores() {
+  StartDataStores(ApplyLanguageSetting);
+  if (commandLine_.noScreen) OverrideSettingsForNoScreen();
+  ResetTripComputer();
+  WriteSettings(setting::LocalUtcOffset, GetLocalUtcOffsetSeconds());
+  WriteSettings(setting::StartedFlag, true);
+}
+
+bool Application::OpenMaps() {
+  mapStore_.catalogs.ListDetailMaps();
+  mapStore_.catalogs.ListBaseMaps();
+  if (commandLine_.noScreen) return true;
+  if (!IsBaseMapPresent()) return FailStart(TextId::BasemapNotFound);
+  if (!OpenMapContainers()) return FailStart(TextId::BasemapCorrupted);
+
+  Result<MapSet> mapSet = LoadMapSet();
+  if (!mapSet) {
+    Report(mapSet.Error());
+    return FailStart(TextId::BasemapCorrupted);
+  }
+  mapSet_ = std::move(*mapSet);
+  return true;
+}
+
+void Application::ApplyReceiverMode() {
+  const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
+  if (mode != ReceiverMode::Navigation || commandLine_.noScreen) SetStatus(Status::SurveyMode);
+  if (commandLine_.noScreen) return;
+  if (mode == ReceiverMode::PostProcessing) WriteSettings(setting::RawDataInterval, 1);
+  SetDataCollectionActive(mode != ReceiverMode::Navigation);
+}
+
+/// While all that they use is still there, and before the stores that they may change are saved.
+void Application::CloseScreens() { desktop_.DestroyWindows(); }
+
+bool Application::StopApplication() {
+  FinishTrackRecording();
+  if (HasStatus(Status::SimulatorRunning)) {
+    StopSimulator();
+    ClearTrackLogAndRedraw();
+  }
+  const Result<void> saved = SaveMemoryFile();
+  if (!saved) Report(saved.Error());
+  return static_cast<bool>(saved);
+}
+
+}  // namespace plotvista

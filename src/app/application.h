@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+
+#include "app/command_line.h"
+#include "app/window_timer.h"
+#include "core/navigation_core.h"
+#include "kit/desktop.h"
+#include "kit/fonts/font_table.h"
+#include "mapstore/config/map_set.h"
+#include "mapstore/map_store.h"
+#include "shell/shell.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+
+/// The whole program on a display: it owns every subsystem, wires them together, and runs them from start-up to exit.
+/// A `Device` must exist for as long as it does. About 200 kB.
+class Application {
+ public:
+  enum class Outcome {
+    Ended,
+    Restart,      ///< the caller is to start the program again, without a command line
+    StartFailed,  ///< for want of a base map; the user has been told
+    SaveFailed,   ///< standard error says why
+  };
+
+  /// Only constructs and wires: nothing is loaded or started yet.
+  Application(Display& display, const Clock& clock, CommandLine commandLine = {});
+
+  /// Once, on the thread that is to be the GUI's. Returns after the orderly exit.
+  Outcome Run();
+
+ private:
+  void RegisterFeatures();
+
+  // Start-up, in this order. No thread runs before the stores are valid and the maps open.
+  void LoadCustomLanguage();
+  void StartStores();
+  bool OpenMaps();
+  void ApplyReceiverMode();
+
+  // Exit, in this order. Every thread has ended before the stores are saved.
+  void CloseScreens();
+  bool StopApplication();
+
+  const CommandLine commandLine_;
+
+  // Each member may use those above it, and is destroyed before them.
+  Texts texts_;
+  FontTable fonts_;
+  NavigationCore core_;
+  MapStore mapStore_;
+  std::optional<MapSet> mapSet_;
+  Shell shell_;
+  KitDesktop desktop_;
+  WindowTimer timer_;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,84 @@
+#include <cstdlib>
+#include <iostream>
+#include <memory>
+#include <span>
+
+#include "app/application.h"
+#include "kit/input/keypad.h"
+#include "platform/device.h"
+#include "platform/display/unattended_display.h"
+#include "platform/display/window_display.h"
+#include "platform/process.h"
+#include "platform/termination_signals.h"
+#include "shell/startup/splash_picture.h"
+
+namespace plotvista {
+namespace {
+
+constexpr int kNoBaseMap = -1;
+constexpr std::string_view kHelp = R"(Plotvista Pro, a GPS/GIS field collector.
+
+Usage: plotvista [PORT [NOSCREEN]]
+
+  PORT      Serve only this data port (such as COM2), the corrections port and COM1.
+            An empty word ("") leaves all ports in use.
+  NOSCREEN  Run without a window and without maps, until a host or a signal ends the program.
+
+Maps, jobs and settings are in the device folder: $PLOTVISTA_HOME, else plotvista/ in
+$XDG_DATA_HOME or ~/.local/share. Its registry.ini says which device each port is.
+Closing the window, SIGINT and SIGTERM all save and exit.
+)";
+
+Result<std::unique_ptr<Display>> OpenDisplay(const CommandLine& commandLine) {
+  if (commandLine.noScreen) return std::unique_ptr<Display>(std::make_unique<UnattendedDisplay>());
+  return OpenWindowDisplay(kProgramName, MakeKeypad());
+}
+
+/// The window and the ports are closed when this returns, so that a restart finds them free.
+Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
+  const Result<std::filesystem::path> folder = DefaultDeviceFolder();
+  if (!folder) return folder.Error();
+  const SystemClock clock;
+  Device device(*folder, clock);
+  if (const Result<void> prepared = device.Prepare(); !prepared) return prepared.Error();
+  const Result<std::unique_ptr<Display>> display = OpenDisplay(commandLine);
+  if (!display) return display.Error();
+
+  const auto application = std::make_unique<Application>(**display, TheClock(), commandLine);
+  const TerminationSignals signals([] { RequestExit(); });
+  const Application::Outcome outcome = application->Run();
+  return outcome == Application::Outcome::Restart && signals.Received() ? Application::Outcome::Ended : outcome;
+}
+
+int Fail(const Failure& failure) {
+  std::cerr << "plotvista: " << failure.message << '\n';
+  return EXIT_FAILURE;
+}
+
+int Main(std::span<char*> arguments) {
+  std::string line;
+  for (const std::string_view argument : arguments) {
+    if (argument == "--help" || argument == "-h") {
+      std::cout << kHelp;
+      return EXIT_SUCCESS;
+    }
+    if (argument.starts_with('-')) return Fail({"unknown option " + std::string(argument) + "; try --help"});
+    line.append(argument).push_back(' ');
+  }
+  if (!line.empty()) line.pop_back();
+
+  const Result<Application::Outcome> outcome = RunOnThisMachine(ParseCommandLine(line));
+  if (!outcome) return Fail(outcome.Error());
+  switch (*outcome) {
+    case Application::Outcome::Ended: return EXIT_SUCCESS;
+    case Application::Outcome::Restart: return Fail(RestartProgram());
+    case Application::Outcome::StartFailed: return kNoBaseMap;
+    case Application::Outcome::SaveFailed: break;
+  }
+  return EXIT_FAILURE;
+}
+
+}  // namespace
+}  // namespace plotvista
+
+int main(int argc, char** argv) { return plotvista::Main({argv + 1, argv + argc}); }

@@ -1,0 +1,43 @@
+#include "app/window_timer.h"
+
+#include "core/alarms/alarm_monitor.h"
+#include "core/navigate/simulator.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "kit/desktop.h"
+#include "platform/power.h"
+#include "platform/time/device_clock.h"
+#include "shell/alarms/alarm_popup.h"
+#include "shell/menu/sibling_program.h"
+
+namespace plotvista {
+namespace {
+
+/// The receiver's time to find its satellites before their lack is an alarm.
+constexpr std::chrono::seconds kAlarmMonitorDelay{15};
+constexpr int kEmptyBatteryPermille = 10;
+
+bool IsPanningTheMap() {
+  return TheDesktop().Keys().KeyRepeatCount() > 0 && ReadSettings(setting::CurrentPage) == PageId::Map;
+}
+
+}  // namespace
+
+void WindowTimer::Run() {
+  if (IsSiblingProgramRunning()) return;
+  if (!IsPanningTheMap()) TheDesktop().PostRefresh();
+  DeviceClock::Instance().CountRefresh();
+  if (HasStatus(Status::SimulatorRunning)) RunSimulatorStep();
+  if (clock_.Now() - start_ > kAlarmMonitorDelay) MonitorAlarmConditions();
+  ShowAlarms();
+}
+
+void WindowTimer::ShowAlarms() {
+  if (shutdownPopupShown_) return;
+  const PowerStatus power = Power::Instance().Status();
+  if (power.externalPower || power.batteryPermille > kEmptyBatteryPermille) return AlarmPump();
+  TheDesktop().Add<ShutdownPopup>();
+  shutdownPopupShown_ = true;
+}
+
+}  // namespace plotvista

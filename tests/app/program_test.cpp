@@ -1,0 +1,64 @@
+#include <gmock/gmock.h>
+
+#include "app/command_line.h"
+#include "tests/support/app/test_app.h"
+#include "tests/support/shell_command.h"
+#include "tests/support/test_paths.h"
+
+namespace plotvista::test {
+namespace {
+
+using testing::HasSubstr;
+
+TEST(CommandLine, IsAPortAndTheNoScreenWord) {
+  const std::tuple<std::string_view, std::string_view, bool> cases[] = {
+      {"", "", false},
+      {"COM3", "COM3:", false},
+      {"GPS2:", "GPS2:", false},
+      {"ABCDEFGHIJKLMNOPQRST noscreen", "ABCDEFGHIJKLMN:", true},
+      {" NOSCREEN", "", true},
+      {"COM2 NoScreen", "COM2:", false},
+      {"COM2 NOSCREEN now", "COM2:", false},
+  };
+  for (const auto& [line, port, noScreen] : cases) {
+    EXPECT_EQ(ParseCommandLine(line).gpsPortName, port) << line;
+    EXPECT_EQ(ParseCommandLine(line).noScreen, noScreen) << line;
+  }
+}
+
+/// The real executable, on a machine without a desktop.
+class Program : public testing::Test, public TestApp {
+ protected:
+  /// `script` is for the shell, in which "$0" is the program.
+  CommandResult RunScript(const std::string& script) {
+    return RunCommand({"env", "-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "PLOTVISTA_HOME=" + Root().string(), "sh", "-c",
+                       script, BuildPath("bin/plotvista")});
+  }
+};
+
+TEST_F(Program, ExplainsItselfAndItsFailures) {
+  EXPECT_THAT(RunScript(R"("$0" --help)").output, HasSubstr("NOSCREEN"));
+  const CommandResult option = RunScript(R"("$0" --fast)");
+  EXPECT_EQ(option.exitCode, 1);
+  EXPECT_THAT(option.errors, HasSubstr("--fast"));
+
+  WriteText(Root() / "registry.ini", "nonsense\n");
+  const CommandResult registry = RunScript(R"("$0" COM2 NOSCREEN)");
+  EXPECT_EQ(registry.exitCode, 1);
+  EXPECT_THAT(registry.errors, HasSubstr("registry.ini"));
+}
+
+TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
+  for (const std::string signal : {"INT", "TERM"}) {
+    std::filesystem::remove(PathOf(kMemoryFileName));
+    // The signal is sent once the kernel lists SIGTERM as caught.
+    const CommandResult result = RunScript(R"sh("$0" "" NOSCREEN & id=$!
+        until grep -q '^SigCgt:.*[4-7c-f]...$' /proc/$id/status; do kill -0 $id || exit 99; sleep 0.01; done
+        kill -)sh" + signal + " $id; wait $id");
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
+    EXPECT_TRUE(std::filesystem::exists(PathOf(kMemoryFileName))) << signal;
+  }
+}
+
+}  // namespace
+}  // namespace plotvista::test

@@ -1,0 +1,97 @@
+#include "core/alarms/alarms.h"
+
+#include "core/alarms/alarm_distances.h"
+#include "shell/alarms/alarm_distance_list.h"
+#include "shell/alarms/alarm_popup.h"
+#include "tests/support/shell/test_shell.h"
+
+namespace plotvista::test {
+namespace {
+
+class AlarmScreens : public ScreenTest {
+ protected:
+  std::optional<AlarmType> Pump() {
+    screen.Do(AlarmPump);
+    return Shown();
+  }
+
+  std::optional<AlarmType> Shown() {
+    const AlarmPopup* const popup = screen.Front<AlarmPopup>();
+    return popup ? std::optional(popup->Alarm().type) : std::nullopt;
+  }
+};
+
+TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
+  WriteSettings(setting::BeeperMode, BeeperMode::Alarms);
+  const auto& page = screen.Open<RecordingPage>();
+  RaiseNoSdCardAlarm();
+  UpdatePoorCoverageAlarm(true);
+  UpdateFileTransferAlarm(true, "JOB1.QPJ");
+  UpdateNoAntennaAlarm(true);
+  UpdatePoorCoverageAlarm(false);
+
+  EXPECT_EQ(Pump(), AlarmType::NoSdCard);
+  EXPECT_EQ(Pump(), AlarmType::NoSdCard);
+  screen.ExpectTidy("shell-alarm");
+  screen.Press(Key::Menu);
+  EXPECT_TRUE(page.keys.empty());
+
+  EXPECT_EQ(Pump(), AlarmType::FileTransfer);
+  EXPECT_EQ(BeepCount(), 1);
+  UpdateFileTransferAlarm(false);
+  EXPECT_EQ(Pump(), std::nullopt);
+
+  EXPECT_EQ(Pump(), AlarmType::NoAntenna);
+  screen.Refresh(40);
+  EXPECT_EQ(Shown(), AlarmType::NoAntenna);
+  screen.Open<TitledDialog>("Other");
+  EXPECT_FALSE(TheDesktop().FindWindow<AlarmPopup>());
+  EXPECT_EQ(BeepCount(), 2);
+}
+
+TEST_F(AlarmScreens, LowBatteryNoticeClosesByItself) {
+  UpdateLowBatteryAlarm(true);
+  Pump();
+  screen.Refresh(30);
+  EXPECT_EQ(Shown(), AlarmType::LowBattery);
+  screen.Refresh();
+  EXPECT_EQ(Shown(), std::nullopt);
+}
+
+TEST_F(AlarmScreens, ArrivalAtAFeatureAsksToUpdateIt) {
+  int updates = 0;
+  shell.RegisterCommand(CommandId::UpdateGoToFeature, [&] { ++updates; });
+  shell.Queries().goToFeatureType = [] { return "Hydrant"; };
+  for (const char* const answer : {"No", "Yes"}) {
+    UpdateArrivalAlarm(AddTestWaypoint(answer, Degrees(1, 1)));
+    Pump();
+    screen.Press(Key::ZoomIn);
+    screen.ExpectTexts({"You've arrived.", "Hydrant?"});
+    screen.ExpectTidy("shell-arrival");
+    EXPECT_EQ(updates, 0);
+    screen.TapText(answer);
+    EXPECT_EQ(Shown(), std::nullopt);
+  }
+  EXPECT_EQ(updates, 1);
+}
+
+TEST_F(AlarmScreens, DistanceListGivesPresetAndMetres) {
+  WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+  const auto& page = screen.Open<RecordingPage>();
+  std::optional<AlarmDistanceChoice> choice;
+  screen.Do([&] { choice = ChooseAlarmDistance(TextId::Arrival, 2); });
+  screen.ExpectTidy("shell-alarm-distances");
+  screen.Press({Key::Down, Key::Enter});
+  ASSERT_TRUE(choice);
+  EXPECT_EQ(choice->preset, 3);
+  EXPECT_EQ(choice->metres, AlarmDistanceTable(DistanceUnit::KilometresMetres)[3].metres);
+
+  screen.Do([&] { choice = ChooseAlarmDistance(TextId::Arrival, 9); });
+  EXPECT_EQ(screen.FocusedText(), "Off");
+  screen.Press(Key::NextPage);
+  EXPECT_FALSE(choice);
+  EXPECT_TRUE(page.keys.empty());
+}
+
+}  // namespace
+}  // namespace plotvista::test

@@ -1,0 +1,140 @@
+#include <gmock/gmock.h>
+
+#include "tests/support/shell/test_shell.h"
+
+namespace plotvista::test {
+namespace {
+
+using testing::ElementsAre;
+
+/// In `keys`, "^", "v", "<" and ">" are the arrows.
+std::string Edit(const EntryField& entry, std::string_view keys) {
+  MaskedText text(entry);
+  text.ShowLeadingZeros();
+  for (const char key : keys) {
+    if (key == '^' || key == 'v') {
+      text.Cycle(key == '^' ? 1 : -1);
+    } else if (key == '<' || key == '>') {
+      text.MoveCursor(key == '>' ? 1 : -1);
+    } else {
+      text.Type(key);
+    }
+  }
+  text.HideLeadingZeros();
+  return text.Text();
+}
+
+TEST(MaskedText, EditsAsItsMaskAllows) {
+  struct Case {
+    EntryField entry;
+    std::string_view keys;
+    std::string expected;
+  };
+  const Case cases[] = {
+      {{"19:30", "nnsnn"}, ">>4", "19:40"},
+      {{"19:30", "insmn"}, "92191", "21:10"},
+      {{"19:30", "nnsnn"}, "<<2>>>>>>5<<8", "28:35"},
+      {{"3", "j"}, "^", "0"},
+      {{"0", "j"}, "v", "3"},
+      {{"9", "o"}, "^^", "B"},
+      {{"17DEC06", "jnMMMnn"}, ">>^>1", "17JAN16"},
+      {{"17JAN06", "jnMMMnn"}, ">>><vv", "17NOV06"},
+      {{"11AM", "hnuu"}, ">>>^", "11PM"},
+      {{"45N 7E", "nntsnt"}, ">>^>>v", "45S 7W"},
+      {{" 12", "tnn"}, "^", "-12"},
+      {{"-12", "tnn"}, "+>3", "+32"},
+      {{"1N", "nt"}, ">-", "1N"},
+      {{"9-..", "bbbb"}, "^>v>^>v", "-90-"},
+      {{"Z.A", "aaa"}, "^>^>1q", " AQ"},
+      {{"!(/:z\xE9", "cccccc"}, "^>^>^>^>^>^", "'-0A  "},
+      {{"!(/:z\x01", "cccccc"}, "v>v>v>v>v>v", " '.9ZZ"},
+      {{"007.5", "nnnsn"}, "", "  7.5"},
+      {{"000.5", "nnn.n"}, "", "  0.5"},
+      {{"  7.5", "nnnsn"}, "^", "107.5"},
+      {{"1234", "nn"}, "9999", "9934"},
+      {{"abc", ""}, "^>1", "abc"},
+      {{"JA", "MMM"}, "^", "JA"},
+      {{std::string(40, '1'), std::string(40, 'n')}, "", std::string(34, '1')},
+  };
+  for (const Case& test : cases) EXPECT_EQ(Edit(test.entry, test.keys), test.expected) << test.entry.text << test.keys;
+}
+
+class Controls : public ScreenTest {
+ protected:
+  Controls() {
+    field.onEditEnd = [this](bool kept) { ends.push_back(kept); };
+  }
+
+  TitledDialog& dialog = screen.Open<TitledDialog>("Antenna");
+  SipTextField& field = dialog.Add<SipTextField>(Rect{20, 40, 219, 64}, EntryField{"  2.50", "nnnsnn"});
+  std::vector<bool> ends;
+};
+
+TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
+  screen.Type("5");
+  EXPECT_EQ(field.GetText(), "  2.50");
+  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+
+  screen.Press(Key::Enter);
+  EXPECT_TRUE(TheDesktop().InputPanel().IsShown());
+  screen.Type("01x3");
+  screen.Press(Key::Up);
+  EXPECT_EQ(field.GetText(), "013.60");
+  screen.ExpectTidy("shell-masked-field");
+  screen.Press(Key::Enter);
+  EXPECT_EQ(field.GetText(), " 13.60");
+  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+
+  screen.TapText("13.60");
+  screen.TapText("9");
+  EXPECT_EQ(field.GetText(), "913.60");
+  screen.Press(Key::Escape);
+  EXPECT_EQ(field.GetText(), " 13.60");
+  EXPECT_THAT(ends, ElementsAre(true, false));
+  EXPECT_EQ(screen.Front<TitledDialog>(), &dialog);
+
+  field.AlignText(kScreenWidth);
+  EXPECT_NEAR(field.Bounds().Centre().x, kScreenWidth / 2, 1);
+  screen.ExpectTidy("shell-aligned-field");
+}
+
+TEST_F(Controls, EditSurvivesAPopupAndIsKeptByATapOnSave) {
+  std::string saved;
+  dialog.Add<KitTextButton>(Rect{20, 80, 219, 104}, TextId::Save, [&] { saved = field.GetText(); });
+  screen.Press(Key::Enter);
+  screen.Type("0");
+  screen.Do([] { ShowError("Interruption"); });
+  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  screen.Press(Key::Enter);
+  EXPECT_TRUE(TheDesktop().InputPanel().IsShown());
+  screen.Type("4");
+  screen.TapText("Save");
+  EXPECT_EQ(saved, " 42.50");
+  EXPECT_THAT(ends, ElementsAre(true));
+}
+
+TEST_F(Controls, ComboBoxReportsTheChosenId) {
+  std::vector<int> chosen;
+  const std::vector<ComboItem> items{{"Slant", 10}, {"Vertical", 20}, {"Unknown", 30, true}};
+  auto& upper = dialog.Add<ComboBox>(Rect{20, 80, 219, 104}, items, 20, [&](int id) { chosen.push_back(id); });
+  auto& lower = dialog.Add<ComboBox>(Rect{20, 280, 219, 304}, items, 99);
+  screen.Press({Key::Down, Key::Enter});
+  EXPECT_EQ(screen.FocusedText(), "Vertical");
+  EXPECT_GT(TheDesktop().FrontWindow()->Bounds().top, upper.Bounds().bottom);
+  screen.ExpectTidy("shell-combo-box");
+  screen.Press({Key::Right, Key::Down, Key::Enter});
+  EXPECT_EQ(screen.FocusedText(), "Unknown");
+  screen.Press({Key::Enter, Key::Up, Key::Escape});
+  EXPECT_EQ(upper.SelectedId(), 30);
+  EXPECT_THAT(chosen, ElementsAre(30));
+
+  EXPECT_EQ(lower.GetText(), "");
+  screen.Tap(lower.Bounds().Centre());
+  EXPECT_EQ(screen.FocusedText(), "");
+  EXPECT_LT(TheDesktop().FrontWindow()->Bounds().bottom, lower.Bounds().top);
+  screen.Tap({5, 150});
+  EXPECT_EQ(screen.Front<TitledDialog>(), &dialog);
+}
+
+}  // namespace
+}  // namespace plotvista::test

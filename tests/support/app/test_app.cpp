@@ -1,0 +1,45 @@
+#include "tests/support/app/test_app.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/core/test_core.h"
+#include "tests/support/maps/test_maps.h"
+
+namespace plotvista::test {
+
+TestApp::TestApp() { WriteContainer(kDefaultBaseMapName, SmallestBaseMap()); }
+
+void TestApp::WithStoredData(const std::function<void()>& use) {
+  ASSERT_FALSE(IsRunning());
+  const auto core = std::make_unique<NavigationCore>();
+  StartDataStores([] {});
+  use();
+  EXPECT_TRUE(SaveMemoryFile());
+}
+
+TestScreen& TestApp::Start(const CommandLine& commandLine) {
+  Exit();
+  return screen_.emplace(Time(), [this, commandLine](Display& display) {
+    const auto application = std::make_unique<Application>(display, TheClock(), commandLine);
+    if (beforeStart) beforeStart(*application);
+    outcome_ = application->Run();
+  });
+}
+
+TestScreen& TestApp::StartAtPage(PageId page) {
+  Exit();
+  WithStoredData([page] {
+    WriteSettings(setting::LanguageChosen, true);
+    WriteSettings(setting::StartKind, StartKind::SkipSplash);
+    WriteSettings(setting::CurrentPage, page);
+    if (!GetCurrentFix()) StoreManualFix(MakeFix(Degrees(43.735, 7.42)));
+  });
+  return Start();
+}
+
+Application::Outcome TestApp::Exit() {
+  if (screen_) screen_->Close();
+  return outcome_;
+}
+
+}  // namespace plotvista::test
