@@ -1,0 +1,89 @@
+#include "engine/filter/models/satellite_models.h"
+
+#include <cmath>
+
+#include "base/angles.h"
+
+namespace plotvista::engine {
+namespace {
+
+bool IsUsable(const RoverSatMeasurement& satellite, const KfpMasks& masks) {
+  return satellite.number.IsGps() && satellite.elevationDegrees >= masks.elevationDegrees &&
+         satellite.ca.snr >= masks.snr && satellite.ca.travelTime != 0 && !satellite.state.position.IsZero();
+}
+
+/// 0 unless both delays were modelled.
+double Growth(double before, double now) { return before != 0 && now != 0 ? now - before : 0; }
+
+}  // namespace
+
+ReceiverSky::ReceiverSky(const AtmosphereModels& models, const Vector3& receiver, double secondsOfWeek)
+    : models_(models), secondsOfWeek_(secondsOfWeek) {
+  frame_.SetOrigin(receiver);
+  zenith_ = StandardZenithDelays(frame_.position);
+}
+
+AzimuthElevation ReceiverSky::DirectionOf(const Vector3& satellite) const {
+  return computeAzimuthElevation(frame_.rotation, frame_.origin, satellite);
+}
+
+SlantDelays ReceiverSky::DelaysOf(const Vector3& satellite) const {
+  const DryWet mapping = ChaoMappedTropo(satellite, frame_.origin, Distance(satellite, frame_.origin), models_.cutoffs);
+  return {.ionosphere = KlobucharSlantDelay(DirectionOf(satellite)),
+          .troposphere = zenith_.dry * mapping.dry + zenith_.wet * mapping.wet};
+}
+
+double ReceiverSky::KlobucharSlantDelay(AzimuthElevation direction) const {
+  const double obliquity = 1 + 16 * std::pow(0.53 - direction.elevation / kPi, 3);  // IS-GPS-200, 20.3.3.5.2.5
+  return obliquity * KlobucharDelay(models_.klobuchar, secondsOfWeek_, frame_.position.latitude,
+                                    frame_.position.longitude, direction.elevation, direction.azimuth);
+}
+
+KfpSvTable KfpSatelliteModels(const RoverRawEpoch& epoch, const Vector3& receiver, const KfpMasks& masks,
+                              const AtmosphereModels& models) {
+  KfpSvTable table{.time = epoch.time, .receiver = receiver};
+  const ReceiverSky sky(models, receiver, epoch.time.seconds);
+  for (const RoverSatMeasurement& satellite : epoch.satellites) {
+    if (!IsUsable(satellite, masks) || table.Find(satellite.number)) continue;
+    KfpSvRecord record{.number = satellite.number,
+                       .signal = satellite.ca,
+                       .reportedElevationDegrees = satellite.elevationDegrees,
+                       .direction = sky.DirectionOf(satellite.state.position),
+                       .delays = sky.DelaysOf(satellite.state.position)};
+    table.SetOrbit(record, satellite.state);
+    record.UseModels();
+    table.records.push_back(record);
+  }
+  return table;
+}
+
+void DeriveDelayRates(KfpSvTable& table, const KfpSvTable& previous, bool sameKlobuchar) {
+  const double interval = FoldIntoHalfWeek(table.time.seconds - previous.time.seconds);
+  if (interval <= 0) return;
+  for (KfpSvRecord& record : table.records) {
+    const KfpSvRecord* last = previous.Find(record.number);
+    if (!last) continue;
+    const double ionosphere = sameKlobuchar ? Growth(last->delays.ionosphere, record.delays.ionosphere) : 0;
+    record.delayRate = (Growth(last->delays.troposphere, record.delays.troposphere) - ionosphere) / interval;
+  }
+}
+
+void LogCorrections(const KfpSvTable& table, EngineLog log) {
+  if (!log.Enabled()) return;
+  log.Print("\n");
+  for (const KfpSvRecord& record : table.records) {
+    using enum KfpCorrection;
+    const auto mark = [&](KfpCorrection flag, const char* text, const char* otherwise = "") {
+      return record.flags.Has(flag) ? text : otherwise;
+    };
+    log.Print("%02d -> I: %9.4f  T: %9.4f     C: %9.4f  D: %9.4f%s", record.number.Value(), record.delays.ionosphere,
+              record.delays.troposphere, record.correction, record.delayRate, mark(Dgps, "  DGPS"));
+    if (record.flags.HasAny(kAllSbasCorrections)) {
+      log.Print("  sbas%s%s%s", mark(SbasIonosphere, " I", "  "), mark(SbasFast, " F", "  "),
+                mark(SbasLongTerm, " L", "  "));
+    }
+    log.Print("%s%s\n", mark(Klobuchar, "  Klobuchar"), mark(Troposphere, "  (+Tropo)"));
+  }
+}
+
+}  // namespace plotvista::engine

@@ -1,0 +1,43 @@
+#include "engine/streams/base/rtcm3_base_thread.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace plotvista::engine {
+
+RTCM3BaseThread::RTCM3BaseThread(RTCM3Maintain& maintain, RawDataSource& source, Rtcm3Callback output, EngineLog log)
+    : maintain_(maintain),
+      source_(source),
+      output_(std::move(output)),
+      log_(log),
+      preproc_(source.Ephemerides(), log),
+      diffGen_(maintain.GetSettings(), log) {
+  log_.PrintRtcm("\nRTCM3BaseThread started\n");
+}
+
+RTCM3BaseThread::~RTCM3BaseThread() { log_.PrintRtcm("\nRTCM3Ccontrol terminate\n"); }
+
+bool RTCM3BaseThread::Step() {
+  if (const auto settings = maintain_.GetChangedSettings()) diffGen_.Apply(*settings);
+  if (!source_.TakeBaseStationEpoch(taken_)) return false;
+
+  const GppEpoch epoch = preproc_.Preproc(taken_);
+  log_.PrintRtcm("\nDiffgen Update start\n");
+  const ByteSpan frames = diffGen_.Update(epoch);
+  log_.PrintRtcm("\nDiffgen Update end\n");
+  Send(frames);
+  return true;
+}
+
+void RTCM3BaseThread::Send(ByteSpan frames) const {
+  constexpr std::size_t kMaxBlockSize = 1023;
+  while (!frames.empty()) {
+    const ByteSpan block = frames.first(std::min(frames.size(), kMaxBlockSize));
+    log_.PrintRtcm("\nData is %zu", block.size());
+    log_.Write(LogChannel::BaseOutput, block);
+    if (output_) output_(block);
+    frames = frames.subspan(block.size());
+  }
+}
+
+}  // namespace plotvista::engine

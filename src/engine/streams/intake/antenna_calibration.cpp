@@ -1,0 +1,44 @@
+#include "engine/streams/intake/antenna_calibration.h"
+
+#include <algorithm>
+
+#include "engine/orbits/geodesy/coordinates.h"
+
+namespace plotvista::engine {
+
+const AntennaRow* findCalibrationRow(std::string_view name) {
+  const std::span<const AntennaRow> table = AntennaCalibrationTable();
+  const auto found = std::ranges::find(table, name, &AntennaRow::name);
+  return found != table.end() ? &*found : nullptr;
+}
+
+bool AntennaCalibration::SetByName(std::string_view name) {
+  const AntennaRow* row = findCalibrationRow(name);
+  if (!row) {
+    log_.PrintRtcm("can't find such antenna name %.*s\n", static_cast<int>(name.size()), name.data());
+    return false;
+  }
+  row_ = row;
+  return true;
+}
+
+Vector3 AntennaCalibration::CorrectToL1Phase(const Vector3& referencePoint) const {
+  if (!row_) return referencePoint;
+  constexpr double kMetresPerMillimetre = 0.001;
+  const Llh place = EcefToLlh(referencePoint);
+  const Vector3 local = row_->calibration.l1.offset * kMetresPerMillimetre;
+  const Vector3 offset = LocalAxes(place.latitude, place.longitude) * local;
+  const Vector3 center = referencePoint + offset;
+
+  log_.PrintRtcm("Position before correcting to Ant: %f %f %f\n", referencePoint.x, referencePoint.y, referencePoint.z);
+  log_.PrintRtcm("Antenna Vector (NEU) %f %f %f\n", local.x, local.y, local.z);
+  log_.PrintRtcm("Antenna Vector (XYZ) %f %f %f\n", offset.x, offset.y, offset.z);
+  log_.PrintRtcm("Position after correcting to Ant: %f %f %f\n", center.x, center.y, center.z);
+  return center;
+}
+
+double AntennaCalibration::PhaseCorrection(double elevationDegrees) const {
+  return row_ ? AntennaPcvAtElevation(row_->calibration.l1, elevationDegrees) : 0;
+}
+
+}  // namespace plotvista::engine

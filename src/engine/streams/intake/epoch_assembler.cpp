@@ -1,0 +1,180 @@
+#include "engine/streams/intake/epoch_assembler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+#include <utility>
+
+#include "engine/streams/intake/take_message.h"
+#include "engine/streams/intake/z_count.h"
+
+namespace plotvista::engine {
+namespace {
+
+constexpr int kMaxSatellites = 14;
+constexpr int kLastSbasId = 58;
+
+/// While the RTK core looks at the base's lock indicators, these mark every satellite as recently locked.
+constexpr PerBand<std::uint8_t> kYoungLockIndicators{1, 5};
+
+/// Senders roll a type 18 phase over by this many cycles, or by twice as many.
+constexpr double kPhaseRollover = 8388608;
+
+void AddSatellite(BaseEpoch& epoch, const BaseSatellite& record, bool hasCode, bool hasCarrier) {
+  if (!epoch.satellites.Add(record)) return;
+  epoch.sets.code.l1.Set(record.sv, hasCode);
+  epoch.sets.carrier.l1.Set(record.sv, hasCarrier);
+}
+
+bool IsFull(const BaseEpoch& epoch) { return epoch.satellites.Count() == kMaxSatellites; }
+
+std::optional<SvIndex> SatelliteOfRtcm3Id(int id) {
+  if (id < rtcm3::kFirstSbasId || id > kLastSbasId) return SvIndex::FromGpsPrn(id);
+  return SvIndex(GnssSystem::Sbas, id - rtcm3::kFirstSbasId);
+}
+
+/// Calls `visit(sv, entry)` for the GPS and then the SBAS satellites of an RTCM 2.3 message.
+template <typename Message, typename Visit>
+void ForEachSatellite(Message& message, Visit visit) {
+  for (auto& entry : message.satellites) {
+    if (!entry.signal.glonass) visit(SvIndex(GnssSystem::Gps, entry.signal.id - 1), entry);
+  }
+  for (auto& entry : message.sbasSatellites) visit(SvIndex(GnssSystem::Sbas, entry.signal.id - 1), entry);
+}
+
+/// Within the hour, to a hundredth of a second.
+template <typename Entry>
+double SecondsOf(const Rtcm23Measurements<Entry>& message) {
+  return std::floor((message.timeOfMeasurement + message.header.zCount) * 100 + 0.5) / 100;
+}
+
+void SetValue(BaseSatellite& record, const Rtcm23CarrierPhase& entry) { record.signal.l1.carrier = entry.phase; }
+void SetValue(BaseSatellite& record, const Rtcm23Pseudorange& entry) { record.signal.l1.code = entry.pseudorange; }
+void SetValue(BaseSatellite& record, const Rtcm23CarrierCorrection& entry) {
+  record.signal.l1.carrier = -entry.correction;
+  record.issue = entry.issue;
+}
+void SetValue(BaseSatellite& record, const Rtcm23PseudorangeCorrection& entry) {
+  record.signal.l1.code = -entry.correction;
+  record.issue = entry.issue;
+}
+
+}  // namespace
+
+EpochAssembler::EpochAssembler(const ExtraParameters& extra, EngineLog log)
+    : log_(log),
+      lockIndicators_(extra.IsSet(Extra::LockIndicatorMode)
+                          ? kYoungLockIndicators
+                          : PerBand<std::uint8_t>{kDefaultCarrierStatus, kDefaultCarrierStatus}) {}
+
+std::optional<AssembledEpoch> EpochAssembler::AssembleEpoch(RTCM30MessageStore& store, GpsTime roverTime,
+                                                            int stationId) {
+  auto type18 = Take23<Rtcm23CarrierPhases>(store, rtcm2::kCarrierPhases, log_);
+  const auto type19 = Take23<Rtcm23Pseudoranges>(store, rtcm2::kPseudoranges, log_);
+  const auto type20 = Take23<Rtcm23CarrierCorrections>(store, rtcm2::kCarrierCorrections, log_);
+  const auto type21 = Take23<Rtcm23PseudorangeCorrections>(store, rtcm2::kPseudorangeCorrections, log_);
+  if (type18) UnwrapType18Phases(*type18);
+
+  std::optional<AssembledEpoch> assembled = BuildEpochFromRtcm23(type18, type19, roverTime, stationId);
+  if (auto corrections = BuildEpochFromRtcm23(type20, type21, roverTime, stationId)) assembled = corrections;
+  for (int number = rtcm3::kGpsL1; number <= rtcm3::kGpsL1L2Extended; ++number) {
+    const auto message = Take30<Rtcm3Observations>(store, number);
+    if (message && roverTime.IsValid() && message->stationId == stationId) assembled = BuildEpochFromRtcm3(*message);
+  }
+  return assembled;
+}
+
+/// Also turns the sign, so that a phase grows with the range.
+void EpochAssembler::UnwrapType18Phases(Rtcm23CarrierPhases& phases) {
+  ForEachSatellite(phases, [this](SvIndex sv, Rtcm23CarrierPhase& entry) {
+    Unwrapping& state = unwrapping_[sv];
+    const double phase = -entry.phase;
+    if (std::exchange(state.lossOfContinuity, entry.lossOfContinuity) == entry.lossOfContinuity) {
+      state.offset -= std::nearbyint((phase - state.lastPhase) / kPhaseRollover) * kPhaseRollover;
+    } else {
+      state.offset = 0;
+    }
+    state.lastPhase = phase;
+    entry.phase = phase + state.offset;
+  });
+}
+
+/// With both messages, a satellite must be in both.
+template <typename Carriers, typename Codes>
+std::optional<AssembledEpoch> EpochAssembler::BuildEpochFromRtcm23(const std::optional<Carriers>& carriers,
+                                                                   const std::optional<Codes>& codes, GpsTime roverTime,
+                                                                   int stationId) {
+  constexpr bool kRanges = std::is_same_v<Carriers, Rtcm23CarrierPhases>;
+  if ((!carriers && !codes) || !roverTime.IsValid()) return std::nullopt;
+  const double seconds = carriers ? SecondsOf(*carriers) : SecondsOf(*codes);
+  if (codes && SecondsOf(*codes) != seconds) {
+    if (kRanges) log_.PrintRtcm("Z-counts of 18 and 19 are different\n");
+    return std::nullopt;
+  }
+
+  AssembledEpoch assembled{.epoch = {.time = ToWeekMs(ResolveHour(roverTime, seconds).seconds)},
+                           .stationId = (carriers ? carriers->header : codes->header).stationId,
+                           .values = kRanges ? BaseValues::Ranges : BaseValues::Residuals};
+  if (kRanges && assembled.stationId != stationId) {
+    log_.PrintRtcm("Don't process another base id\n");
+    log_.PrintRtcm("Data Id curRtkDataId = %d, Base id = %d", assembled.stationId, stationId);
+    return std::nullopt;
+  }
+
+  BaseEpoch withCode;
+  if (codes) {
+    ForEachSatellite(*codes, [&](SvIndex sv, const auto& entry) {
+      BaseSatellite record = NewRecord(sv);
+      SetValue(record, entry);
+      if (!IsFull(withCode)) AddSatellite(withCode, record, true, false);
+    });
+  }
+  BaseEpoch& epoch = assembled.epoch;
+  if (!carriers) {
+    epoch.satellites = withCode.satellites;
+    epoch.sets = withCode.sets;
+    return assembled;
+  }
+  ForEachSatellite(*carriers, [&](SvIndex sv, const auto& entry) {
+    if (IsFull(epoch) || (codes && !withCode.satellites.Has(sv))) return;
+    BaseSatellite record = codes ? withCode.satellites[sv] : NewRecord(sv);
+    SetValue(record, entry);
+    NoteSlipCount(record, entry.lossOfContinuity);
+    AddSatellite(epoch, record, codes.has_value(), true);
+  });
+  return assembled;
+}
+
+AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& message) {
+  AssembledEpoch assembled{.epoch = {.time = message.timeMs},
+                           .stationId = message.stationId,
+                           .values = message.IsExtended() ? BaseValues::Ranges : BaseValues::RangesWithinMillisecond};
+  for (const Rtcm3Satellite& entry : message.satellites) {
+    const std::optional<SvIndex> sv = SatelliteOfRtcm3Id(entry.id);
+    if (!sv || !entry.pseudorange || IsFull(assembled.epoch)) continue;
+
+    BaseSatellite record = NewRecord(*sv);
+    BaseSignal& signal = record.signal.l1;
+    const std::optional<double>& carrierLead = entry.l1.phaserangeMinusPseudorange;
+    signal.code = *entry.pseudorange + entry.lightMilliseconds * rtcm3::kLightMillisecond;
+    if (carrierLead) signal.carrier = (*carrierLead + signal.code) * kL1CyclesPerMetre;
+
+    Continuity& continuity = continuity_[*sv];
+    const bool lockWasLost = std::exchange(continuity.lock, entry.l1.lock) > entry.l1.lock;
+    NoteSlipCount(record, continuity.slipCount + (lockWasLost ? 1 : 0));
+    AddSatellite(assembled.epoch, record, true, carrierLead.has_value());
+  }
+  return assembled;
+}
+
+BaseSatellite EpochAssembler::NewRecord(SvIndex sv) const {
+  return {.sv = sv, .signal = {{.lockIndicator = lockIndicators_.l1}, {.lockIndicator = lockIndicators_.l2}}};
+}
+
+void EpochAssembler::NoteSlipCount(BaseSatellite& record, int count) {
+  BaseSignal& signal = record.signal.l1;
+  signal.slipCount = static_cast<std::uint8_t>(count);
+  signal.slipped = std::exchange(continuity_[record.sv].slipCount, signal.slipCount) != signal.slipCount;
+}
+
+}  // namespace plotvista::engine

@@ -1,0 +1,61 @@
+#include "engine/streams/intake/rtcm3_dec_proc.h"
+
+#include <array>
+
+namespace plotvista::engine {
+
+RTCM3DecProc::RTCM3DecProc(RawDataSource& source, const ExtraParameters& extra, BaseSbasMonitor* sbasMonitor,
+                           EngineLog log)
+    : log_(log), store_(&source), service_(store_, source, extra, sbasMonitor, log) {
+  log_.PrintRtcm("In RTCM3DecProc Thread\n");
+}
+
+RTCM3DecProc::~RTCM3DecProc() {
+  log_.PrintRtcm("eER_STREAM %s\n", StandardName());
+  log_.PrintRtcm("\nRTCM 2.3 dec Terminated");
+}
+
+void RTCM3DecProc::Push(ByteSpan bytes) {
+  while (!bytes.empty()) {
+    bytes = bytes.subspan(stream_.Push(bytes));
+    while (RunPass()) {
+    }
+  }
+}
+
+bool RTCM3DecProc::Step(EngineInputRing& ring) {
+  std::array<std::uint8_t, 1024> buffer;
+  const ByteSpan bytes = ring.ReadBlock(buffer);
+  Push(bytes);
+  return !bytes.empty();
+}
+
+bool RTCM3DecProc::RunPass() {
+  const DecodeStatus status = recognised_ ? DecodeEpoch() : SearchHeader();
+  if (status == DecodeStatus::NeedInput) return false;
+  recognised_ = status == DecodeStatus::Done;
+  if (!recognised_) standard_ = IsRtcm30() ? CorrectionFormat::Rtcm23 : CorrectionFormat::Rtcm30;
+  return true;
+}
+
+DecodeStatus RTCM3DecProc::SearchHeader() {
+  const DecodeStatus status = IsRtcm30() ? rtcm30_.NextHeader() : rtcm23_.NextHeader();
+  if (status == DecodeStatus::Done && IsRtcm30()) log_.PrintRtcm("Next Header  OK! RTCM 3.0");
+  if (status == DecodeStatus::WrongFormat) {
+    log_.PrintRtcm("%sNext Header error %s", IsRtcm30() ? "\n" : "", StandardName());
+  }
+  return status;
+}
+
+DecodeStatus RTCM3DecProc::DecodeEpoch() {
+  const DecodeStatus status = IsRtcm30() ? rtcm30_.DecodeEpoch(store_) : rtcm23_.DecodeEpoch(store_);
+  if (status == DecodeStatus::WrongFormat) log_.PrintRtcm("eER_FORMAT %s\n", StandardName());
+  if (status != DecodeStatus::Done) return status;
+
+  log_.PrintRtcm("%s", IsRtcm30() ? "\nDec Epoch 3.0 Acomplished" : "\nRTCM 2.3 decEpoch OK");
+  service_.HandOverSingleMessages();
+  if (IsRtcm30() || rtcm23_.State() == RTCM23Decoder::EpochState::EndedByNextEpoch) service_.Step();
+  return status;
+}
+
+}  // namespace plotvista::engine

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/corrections/message_store.h"
+#include "engine/streams/intake/antenna_calibration.h"
+
+namespace plotvista::engine {
+
+struct BaseCoordinate {
+  Vector3 position;  ///< ECEF; of the L1 phase centre, as far as the station has told it.
+  int stationId = 0;
+};
+
+/// Keeps what the reference station says about itself: where it is, and which antenna it has.
+class StationTracker {
+ public:
+  explicit StationTracker(EngineLog log = {}) : log_(log), antenna_(log) {}
+
+  /// Takes the messages 1005 and 1006 and the types 3, 22 and 24, of which the later outranks the earlier. True when
+  /// they gave a coordinate.
+  bool UpdateBaseCoordinate(RTCM30MessageStore& store);
+  /// Takes the messages 1007 and 1008 and the type 23. The antenna counts once there is a coordinate, and moves those
+  /// that follow.
+  void UpdateAntenna(RTCM30MessageStore& store);
+
+  const std::optional<BaseCoordinate>& Coordinate() const { return coordinate_; }
+  const AntennaCalibration& Antenna() const { return antenna_; }
+
+ private:
+  std::optional<BaseCoordinate> TakeType3(RTCM30MessageStore& store);
+
+  EngineLog log_;
+  std::optional<BaseCoordinate> coordinate_;
+  AntennaCalibration antenna_;
+  std::optional<Rtcm3Antenna::Text> newDescriptor_;
+  // Each of these two also serves the other's later arrivals.
+  std::optional<Rtcm23Station> type3_;
+  std::optional<Rtcm23StationOffsets> type22_;
+};
+
+}  // namespace plotvista::engine
