@@ -122,20 +122,20 @@ FontId TextLayerFont(int style) {
   return RowOf(kFonts, style, 0);
 }
 
-int DrawStyle::Width(std::string_view label) const {
+int LabelStyle::Width(std::string_view label) const {
   return std::max(TextWidth(label, text.font), picture ? picture->Width() : 0);
 }
 
-int DrawStyle::Height() const { return std::max(TextHeight(text.font), picture ? picture->Height() : 0); }
+int LabelStyle::Height() const { return std::max(TextHeight(text.font), picture ? picture->Height() : 0); }
 
-DrawStyle ShieldStyle(Shield shield, std::size_t length) {
+LabelStyle ShieldStyle(Shield shield, std::size_t length) {
   // A number that is wider than its shield stays readable on the halo.
   const Colour ink = shield == Shield::Interstate ? colour::White : colour::Black;
   const bool overflows = shield != Shield::ByLength && length > 3;
   return {&ShieldPicture(shield, length), {map_font::Shield, ink, overflows ? TextBacking::Halo : TextBacking::None}};
 }
 
-void DrawSymbolAndText(MapPainter& painter, const DrawStyle& style, Point centre, std::string_view text) {
+void DrawSymbolAndText(MapPainter& painter, const LabelStyle& style, Point centre, std::string_view text) {
   if (style.picture) painter.DrawSymbol(*style.picture, centre);
   painter.DrawTextCentred(centre, text, style.text);
 }

@@ -45,7 +45,7 @@ const Surface* PointSymbol(int style);
 FontId TextLayerFont(int style);
 
 /// How a label looks: a text, maybe on a picture.
-struct DrawStyle {
+struct LabelStyle {
   const Surface* picture = nullptr;
   MapTextStyle text;
 
@@ -54,11 +54,11 @@ struct DrawStyle {
   int Height() const;
 };
 
-inline constexpr DrawStyle kLabelStyle = {nullptr, {.backing = TextBacking::Halo}};
+inline constexpr LabelStyle kLabelStyle = {nullptr, {.backing = TextBacking::Halo}};
 /// For a road number of `length` characters.
-DrawStyle ShieldStyle(Shield shield, std::size_t length);
+LabelStyle ShieldStyle(Shield shield, std::size_t length);
 
 /// Both centred on the point.
-void DrawSymbolAndText(MapPainter& painter, const DrawStyle& style, Point centre, std::string_view text);
+void DrawSymbolAndText(MapPainter& painter, const LabelStyle& style, Point centre, std::string_view text);
 
 }  // namespace plotvista
