@@ -31,6 +31,9 @@ class TerminalServer {
   /// Polls until the end of the feed or a stop.
   void Run(const std::stop_token& stop);
 
+  /// For a test that puts bytes of its own on the line.
+  PseudoTerminal& Port() { return port_.terminal; }
+
  private:
   struct Line {
     /// Waits for a slow reader, but not again and again where there is none.

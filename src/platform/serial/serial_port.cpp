@@ -116,8 +116,17 @@ void SerialPort::Purge(PortQueues queues) {
 
 bool SerialPort::IsCarrierDetected() {
   const Line line = Connect();
+  if (!line) return false;
   int signals = 0;
-  return line && ioctl(line->Get(), TIOCMGET, &signals) == 0 && (signals & TIOCM_CAR) != 0;
+  if (ioctl(line->Get(), TIOCMGET, &signals) == 0) return (signals & TIOCM_CAR) != 0;
+  if (errno == ENOTTY || errno == EINVAL) return true;
+  Disconnect(line);
+  return false;
+}
+
+int SerialPort::ReconnectionCount() const {
+  const std::lock_guard lock(mutex_);
+  return reconnectionCount_;
 }
 
 bool SerialPort::Configure(int baudRate, int parityCode, int stopBitsCode, int dataBits) {
@@ -147,7 +156,10 @@ SerialPort::Line SerialPort::Connect() {
   const std::lock_guard lock(mutex_);
   if (!line_ && IsOpen()) {
     Result<Descriptor> terminal = OpenExclusively(name_, device_);
-    if (terminal && ApplyLineSettings(*terminal, settings_)) line_ = std::make_shared<Descriptor>(std::move(*terminal));
+    if (terminal && ApplyLineSettings(*terminal, settings_)) {
+      line_ = std::make_shared<Descriptor>(std::move(*terminal));
+      ++reconnectionCount_;
+    }
   }
   return line_;
 }

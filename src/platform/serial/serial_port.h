@@ -49,8 +49,10 @@ class SerialPort {
 
   std::size_t QueuedInput();
   void Purge(PortQueues queues);
-  /// Always false on a pseudo-terminal.
+  /// A device without modem lines, such as a pseudo-terminal, has a carrier as long as it is there.
   bool IsCarrierDetected();
+  /// How often the device has been taken up again after going away. What is at its other end may have lost power.
+  int ReconnectionCount() const;
 
   // A setter first lets queued output leave. One that fails changes nothing.
   bool SetBaudRate(int baudRate) { return Change(&LineSettings::baudRate, baudRate); }
@@ -88,6 +90,7 @@ class SerialPort {
   std::filesystem::path device_;  ///< empty while closed
   Line line_;
   LineSettings settings_;
+  int reconnectionCount_ = 0;
 };
 
 }  // namespace plotvista

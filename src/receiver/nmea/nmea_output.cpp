@@ -1,0 +1,109 @@
+#include "receiver/nmea/nmea_output.h"
+
+#include <utility>
+
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "platform/serial/nmea_com_port.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+#include "receiver/nmea/nmea_sentences.h"
+
+namespace plotvista {
+namespace {
+
+struct Snapshot {
+  WeekTime time;
+  NmeaEpoch epoch;
+  ReceiverStatusRecord satellites;
+};
+
+Snapshot TakeSnapshot(const SolutionQuality& quality) {
+  const Lock lock = LockGlobalData();
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  const Flags<Status> status = GetStatus();
+  const bool simulated = status.Has(Status::SimulatorRunning);
+  // A unit that has never had a fix says so once a second.
+  const WeekTime time = fix ? fix->time : GetGpsTime();
+  const NmeaEpoch epoch{
+      .fix = status.Has(Status::PositionAvailable) ? fix : std::nullopt,
+      .gpsTime = status.Has(Status::GpsTimeKnown) ? std::optional(time) : std::nullopt,
+      .velocity = GetVelocityRecord().value_or(VelocityRecord()),
+      .quality = simulated ? SolutionQuality() : quality,
+      .simulated = simulated,
+  };
+  return {time, epoch, GetReceiverStatusRecord()};
+}
+
+}  // namespace
+
+int NmeaOutput::Run(std::stop_token stop) {
+  while (newFix_.Wait(stop)) SendNmeaOutputSentences(stop);
+  return 0;
+}
+
+void NmeaOutput::Signal() {
+  if (mode_ != NmeaOutputMode::Off) newFix_.Set();
+}
+
+void NmeaOutput::SendNmeaOutputSentences(const std::stop_token& stop) {
+  const auto [time, epoch, satellites] = TakeSnapshot(engine_.LatestSolutionQuality());
+  if (std::exchange(lastSent_, time) == time) return;
+  for (const auto build : {BuildGllSentence, BuildGgaSentence, BuildGsaSentence, BuildRmcSentence}) {
+    SendNmeaOutput(build(epoch), stop);
+  }
+  SendNmeaOutput(BuildGsvSentences(satellites, ReadSettings(setting::SbasSatellitesFlag)), stop);
+}
+
+void NmeaOutput::SendNmeaOutput(std::string_view text, const std::stop_token& stop) {
+  const std::lock_guard lock(mutex_);
+  if (mode_ == NmeaOutputMode::SeparatePort) {
+    TheNmeaComPort().Write(AsBytes(text), stop);
+  } else if (mode_ == NmeaOutputMode::LinkPort) {
+    if (const std::shared_ptr<DataPort> port = ports_.LinkPort()) port->Write(AsBytes(text), stop);
+  }
+}
+
+void NmeaOutput::ApplySettings() {
+  const std::lock_guard lock(mutex_);
+  SwitchOff();
+  if (!ReadSettings(setting::NmeaOutputOn)) return;
+  if (linkPortTaken_ && ReadSettings(setting::NmeaPortName) == kLinkPortName) return;
+  mode_ = OpenNmeaOutputPort();
+  if (mode_ == NmeaOutputMode::Off) WriteSettings(setting::NmeaOutputOn, false);
+}
+
+NmeaOutputMode NmeaOutput::OpenNmeaOutputPort() const {
+  const std::string name = ReadSettings(setting::NmeaPortName);
+  const int baudRate = ReadSettings(setting::NmeaPortBaud);
+  const int parity = ReadSettings(setting::NmeaPortParity);
+  const int stopBits = ReadSettings(setting::NmeaPortStopBits);
+  const int dataBits = ReadSettings(setting::NmeaPortDataBits);
+  if (name == kLinkPortName) {
+    ports_.ConfigureLinkComPort(baudRate, parity, stopBits, dataBits);
+    return NmeaOutputMode::LinkPort;
+  }
+  if (!OpenNmeaComPort(name)) return NmeaOutputMode::Off;
+  TheNmeaComPort().Configure(baudRate, parity, stopBits, dataBits);
+  return NmeaOutputMode::SeparatePort;
+}
+
+void NmeaOutput::SwitchOff() {
+  const std::lock_guard lock(mutex_);
+  mode_ = NmeaOutputMode::Off;
+  TheNmeaComPort().Close();
+}
+
+void NmeaOutput::LeaveLinkPort() {
+  const std::lock_guard lock(mutex_);
+  linkPortTaken_ = true;
+  if (mode_ == NmeaOutputMode::LinkPort) mode_ = NmeaOutputMode::Off;
+}
+
+void NmeaOutput::ReturnToLinkPort() {
+  const std::lock_guard lock(mutex_);
+  if (std::exchange(linkPortTaken_, false) && mode_ == NmeaOutputMode::Off) ApplySettings();
+}
+
+}  // namespace plotvista

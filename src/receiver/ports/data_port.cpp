@@ -1,0 +1,40 @@
+#include "receiver/ports/data_port.h"
+
+namespace plotvista {
+
+DataPort::DataPort(std::string name, PortKind kind, EngineConnection& engine)
+    : name_(std::move(name)), input_(port_, kind, ring_, engine) {
+  if (port_.Open(name_)) thread_.emplace("input " + name_, input_);
+}
+
+void DataPort::Close() {
+  closing_.request_stop();
+  thread_.reset();
+  // A write holds on to the device, and would keep the next owner from opening it.
+  const std::lock_guard lock(writing_);
+  port_.Close();
+}
+
+std::optional<std::uint8_t> DataPort::WaitPacketByte(Duration timeout, const std::stop_token& stop) {
+  return packets_.WaitFor(TheClock(), timeout, stop) ? packets_.Get() : std::nullopt;
+}
+
+void DataPort::DiscardAll() {
+  port_.Purge(PortQueues::Input);
+  lines_.Discard();
+  packets_.Discard();
+}
+
+bool DataPort::Write(ByteSpan bytes, const std::stop_token& stop) {
+  std::stop_source either;
+  const std::stop_callback onStop(stop, [&either] { either.request_stop(); });
+  const std::stop_callback onClose(closing_.get_token(), [&either] { either.request_stop(); });
+  const std::lock_guard lock(writing_);
+  return port_.Write(bytes, either.get_token());
+}
+
+bool DataPort::SetBaudCode(int code) {
+  return code >= 0 && code < std::ssize(kDataPortBaudRates) && port_.SetBaudRate(kDataPortBaudRates[code]);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "receiver/ports/corrections_input_task.h"
+
+namespace plotvista {
+
+/// Indexed by the baud codes of the host protocol and of the link port's setting.
+inline constexpr std::array kDataPortBaudRates{1200, 4800, 9600, 19200, 57600, 115200};
+
+/// An external port with the thread that reads it. Any thread may use it.
+///
+/// Its input can be read twice over: as lines, for sentences, and as packets, for file transfers. Neither reader takes
+/// anything from the other, and one that falls more than `kRingSize` bytes behind loses the oldest.
+class DataPort {
+ public:
+  static constexpr std::size_t kRingSize = 1400;
+
+  /// Opens the port. One that does not open is silent and takes no output.
+  DataPort(std::string name, PortKind kind, EngineConnection& engine);
+  ~DataPort() { Close(); }
+
+  /// Ends the thread and any write under way, and frees the device. For the port's owner only.
+  void Close();
+
+  const std::string& Name() const { return name_; }
+  bool IsOpen() const { return port_.IsOpen(); }
+
+  ByteRing::Reader& Lines() { return lines_; }
+  ByteRing::Reader& Packets() { return packets_; }
+  /// The next byte for the packet reader; nothing when none comes in time, or on a stop.
+  std::optional<std::uint8_t> WaitPacketByte(Duration timeout, const std::stop_token& stop);
+  /// Drops what both readers have not read, and what is still on its way to them.
+  void DiscardAll();
+
+  /// Whether the line took all bytes. Writes of several threads never mix.
+  bool Write(ByteSpan bytes, const std::stop_token& stop = {});
+
+  /// As `SerialPort::Configure`.
+  bool Configure(int baudRate, int parityCode, int stopBitsCode, int dataBits) {
+    return port_.Configure(baudRate, parityCode, stopBitsCode, dataBits);
+  }
+  /// False, with nothing changed, for a code that `kDataPortBaudRates` lacks.
+  bool SetBaudCode(int code);
+
+  void SetCarriesCorrections(bool carries) { input_.SetCarriesCorrections(carries); }
+
+ private:
+  const std::string name_;
+  SerialPort port_;
+  ByteRing ring_{kRingSize};
+  ByteRing::Reader lines_{ring_};
+  ByteRing::Reader packets_{ring_};
+
+  std::mutex writing_;
+  std::stop_source closing_;
+
+  CorrectionsInputTask input_;
+  std::optional<Thread> thread_;
+};
+
+}  // namespace plotvista

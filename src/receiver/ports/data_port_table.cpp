@@ -1,0 +1,92 @@
+#include "receiver/ports/data_port_table.h"
+
+#include <algorithm>
+
+#include "platform/registry.h"
+#include "receiver/ports/corrections_configuration.h"
+
+namespace plotvista {
+namespace {
+
+void Configure(DataPort& port, const CorrectionsConfiguration& corrections) {
+  port.Configure(corrections.baudRate, corrections.parityCode, corrections.stopBitsCode, corrections.dataBits);
+}
+
+}  // namespace
+
+std::vector<DiscoveredPort> DiscoverComPorts(std::string_view commandLinePort) {
+  const CorrectionsConfiguration corrections = ReadCorrectionsConfiguration();
+  const auto isWanted = [&](std::string_view name) {
+    if (commandLinePort.empty()) return name.starts_with("COM");
+    return name == commandLinePort || name == kLinkPortName || corrections.Selects(name);
+  };
+  std::vector<DiscoveredPort> ports;
+  for (const ActiveDriver& driver : Registry::Instance().ActiveDrivers()) {
+    if (!isWanted(driver.name) || driver.name == kReceiverPortName || driver.key == kVirtualSerialDriver) continue;
+    ports.push_back({driver.name, driver.key == kUsbFunctionDriver ? PortKind::UsbFunction : PortKind::Serial});
+  }
+  return ports;
+}
+
+void DataPortTable::StartDataPortTasks() {
+  StopDataPortTasks();
+  const CorrectionsConfiguration corrections = ReadCorrectionsConfiguration();
+  DataPorts ports;
+  for (const auto& [name, kind] : DiscoverComPorts(commandLinePort_)) {
+    DataPort& port = *ports.emplace_back(std::make_shared<DataPort>(name, kind, engine_));
+    if (corrections.Selects(name)) {
+      Configure(port, corrections);
+      port.SetCarriesCorrections(true);
+    }
+  }
+  ReplacePorts(std::move(ports));
+}
+
+void DataPortTable::StopDataPortTasks() { ReplacePorts({}); }
+
+void DataPortTable::ReplacePorts(DataPorts ports) {
+  {
+    const std::lock_guard lock(mutex_);
+    ports_.swap(ports);
+  }
+  for (const auto& replaced : ports) replaced->Close();
+}
+
+DataPorts DataPortTable::Ports() const {
+  const std::lock_guard lock(mutex_);
+  return ports_;
+}
+
+std::shared_ptr<DataPort> DataPortTable::Find(std::string_view name) const {
+  const std::lock_guard lock(mutex_);
+  const auto port = std::ranges::find(ports_, name, &DataPort::Name);
+  return port != ports_.end() ? *port : nullptr;
+}
+
+std::shared_ptr<DataPort> DataPortTable::LinkPort() const {
+  const std::lock_guard lock(mutex_);
+  if (ports_.empty()) return nullptr;
+  const auto port = std::ranges::find(ports_, kLinkPortName, &DataPort::Name);
+  return port != ports_.end() ? *port : ports_.front();
+}
+
+bool DataPortTable::ConfigureLinkComPort(int baudRate, int parityCode, int stopBitsCode, int dataBits) const {
+  const std::shared_ptr<DataPort> port = Find(kLinkPortName);
+  if (port) port->Configure(baudRate, parityCode, stopBitsCode, dataBits);
+  return port != nullptr;
+}
+
+bool DataPortTable::ConfigureCorrectionsPort() const {
+  const CorrectionsConfiguration corrections = ReadCorrectionsConfiguration();
+  const std::shared_ptr<DataPort> port = Find(corrections.portName);
+  if (port) Configure(*port, corrections);
+  return port != nullptr;
+}
+
+bool DataPortTable::SelectCorrectionsPortTask() const {
+  const std::shared_ptr<DataPort> selected = Find(ReadCorrectionsConfiguration().portName);
+  for (const auto& port : Ports()) port->SetCarriesCorrections(port == selected);
+  return selected && selected->IsOpen();
+}
+
+}  // namespace plotvista

@@ -1,0 +1,148 @@
+#include <gmock/gmock.h>
+
+#include "tests/support/receiver/test_link.h"
+
+namespace plotvista {
+namespace {
+
+using namespace std::chrono_literals;
+using test::Eventually;
+using test::ReadUntil;
+using testing::ElementsAre;
+
+struct DataPortThreads : testing::Test, test::TestLink {
+  static void Configure(std::string_view name, std::string_view value) {
+    ASSERT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, name, value));
+  }
+
+  /// True once the host link has been given `text` on that port.
+  bool Deliver(PseudoTerminal& terminal, const std::string& port, const std::string& text) {
+    terminal.Write(AsBytes(text));
+    return AdvanceUntil([&] { return host.input.Get()[port].ends_with(text); });
+  }
+};
+
+using PortDiscovery = DataPortThreads;
+
+TEST_F(PortDiscovery, TakesAllComPortsOrOnlyThoseInUse) {
+  const std::pair<std::string_view, std::string_view> drivers[] = {
+      {"COM4:", kSerialDriver},      {"GPS2:", kSerialDriver}, {"COM5:", kVirtualSerialDriver},
+      {"COM6:", kUsbFunctionDriver}, {"COM1:", kSerialDriver}, {"IRD3:", kSerialDriver}};
+  for (const auto& [name, driver] : drivers) ASSERT_TRUE(Registry::Instance().AddActiveDriver(name, driver));
+  const DiscoveredPort com1{"COM1:"}, com4{"COM4:"}, usb{"COM6:", PortKind::UsbFunction};
+
+  Configure("ComPort", "COM4:");
+  EXPECT_THAT(DiscoverComPorts(""), ElementsAre(com4, usb, com1));
+  EXPECT_THAT(DiscoverComPorts("GPS2:"), ElementsAre(com1));
+  EXPECT_THAT(DiscoverComPorts("COM5:"), ElementsAre(com1));
+  Configure("ModeIndex", "1");
+  EXPECT_THAT(DiscoverComPorts("IRD3:"), ElementsAre(com4, com1, DiscoveredPort{"IRD3:"}));
+}
+
+TEST_F(DataPortThreads, CorrectionsReachTheEngineOnlyFromTheirPortInASurveyMode) {
+  PseudoTerminal com1 = PlugInDataPort("COM1:");
+  PseudoTerminal com3 = PlugInDataPort("COM3:");
+  Configure("ComPort", "COM3:");
+  Configure("Baud", "38400");
+  SetStatus(Status::SurveyMode);
+  link.Start();
+  ASSERT_TRUE(Deliver(com3, "COM3:", "mode index 0 "));
+  EXPECT_EQ(com3.BaudRate(), 9600);
+
+  Configure("ModeIndex", "2");
+  link.OpenDataPorts();
+  EXPECT_EQ(com3.BaudRate(), 38400);
+  ASSERT_TRUE(Deliver(com3, "COM3:", "first "));
+  ASSERT_TRUE(Deliver(com1, "COM1:", "other port "));
+  ClearStatus(Status::SurveyMode);
+  ASSERT_TRUE(Deliver(com3, "COM3:", "navigating "));
+
+  SetStatus(Status::SurveyMode);
+  Configure("ComPort", "COM1:");
+  EXPECT_TRUE(TheDataPorts().ConfigureCorrectionsPort() && TheDataPorts().SelectCorrectionsPortTask());
+  EXPECT_EQ(com1.BaudRate(), 38400);
+  ASSERT_TRUE(Deliver(com3, "COM3:", "no longer "));
+  ASSERT_TRUE(Deliver(com1, "COM1:", "second"));
+  EXPECT_EQ(engine.base.Get(), "first second");
+
+  Configure("ComPort", "COM7:");
+  EXPECT_FALSE(TheDataPorts().ConfigureCorrectionsPort() || TheDataPorts().SelectCorrectionsPortTask());
+}
+
+TEST_F(DataPortThreads, PacketsAreReadApartFromLines) {
+  PseudoTerminal com3 = PlugInDataPort("COM3:");
+  ASSERT_TRUE(Registry::Instance().AddActiveDriver("COM4:"));
+  link.Start();
+  const auto port = TheDataPorts().LinkPort();
+  ASSERT_EQ(port->Name(), "COM3:");
+  ASSERT_TRUE(Deliver(com3, "COM3:", "ab"));
+  EXPECT_EQ(port->WaitPacketByte(0ms, {}), 'a');
+  port->DiscardAll();
+  EXPECT_FALSE(port->WaitPacketByte(0ms, {}));
+
+  EXPECT_TRUE(port->SetBaudCode(5));
+  EXPECT_FALSE(port->SetBaudCode(6) || port->SetBaudCode(-1));
+  EXPECT_EQ(com3.BaudRate(), 115200);
+  EXPECT_FALSE(TheDataPorts().Find("COM4:")->Write(AsBytes("no device")));
+}
+
+TEST_F(DataPortThreads, DataFlowsAgainAfterUnplugging) {
+  ASSERT_TRUE(Registry::Instance().AddActiveDriver("COM3:"));
+  ASSERT_TRUE(Registry::Instance().AddActiveDriver("COM6:", kUsbFunctionDriver));
+  std::map<std::string, PseudoTerminal> cables;
+  for (const char* name : {"COM3:", "COM6:"}) cables.emplace(name, PlugIn(name));
+  link.Start();
+
+  for (const std::string name : {"COM3:", "COM6:"}) {
+    ASSERT_TRUE(Deliver(cables.at(name), name, "before"));
+    cables.erase(name);
+    EXPECT_FALSE(TheDataPorts().Find(name)->Write(AsBytes("lost")));
+    PseudoTerminal cable = PlugIn(name);
+    ASSERT_TRUE(AdvanceUntil([&] {
+      cable.Write(AsBytes("x"));
+      return host.input.Get()[name].ends_with('x');
+    }));
+    EXPECT_TRUE(TheDataPorts().Find(name)->Write(AsBytes("after\n")));
+    EXPECT_THAT(ReadUntil(cable), testing::EndsWith("after\n"));
+  }
+}
+
+TEST_F(DataPortThreads, ReleasedPortsAreFreeEvenWithAWriterStuckOnOne) {
+  PseudoTerminal com1 = PlugInDataPort("COM1:");
+  link.Start();
+  const Thread writer("writer", [port = TheDataPorts().LinkPort()](std::stop_token) {
+    EXPECT_FALSE(port->Write(Bytes(1'000'000, '\n')));
+  });
+  ReadUntil(com1);
+  link.ReleaseDataPorts();
+  EXPECT_EQ(TheDataPorts().LinkPort(), nullptr);
+  EXPECT_TRUE(SerialPort().Open("COM1:"));
+
+  link.OpenDataPorts();
+  EXPECT_TRUE(Deliver(com1, "COM1:", "served again"));
+}
+
+TEST_F(DataPortThreads, AServiceThatRebuildsTheTableGetsANewRound) {
+  struct Rebuilder : PortService {
+    void AttachPorts(const DataPorts&) override { Note("attach"); }
+    void ServeDataPort(DataPort& port, const std::stop_token&) override {
+      Note(port.IsOpen() ? port.Name() : "closed");
+      if (calls.Get().size() == 2) TheDataPorts().StartDataPortTasks();
+    }
+    void Note(const std::string& call) {
+      calls.Update([&](auto& all) { all.push_back(call); });
+    }
+
+    test::Guarded<std::vector<std::string>> calls;
+  } service;
+
+  const PseudoTerminal cables[] = {PlugInDataPort("COM1:"), PlugInDataPort("COM3:")};
+  TheDataPorts().StartDataPortTasks();
+  PortPollerTask poller(TheDataPorts(), service);
+  const Thread thread("poller", poller);
+  ASSERT_TRUE(Eventually([&] { return service.calls.Get().size() >= 5; }));
+  EXPECT_THAT(service.calls.Get(), ElementsAre("attach", "COM1:", "attach", "COM1:", "COM3:"));
+}
+
+}  // namespace
+}  // namespace plotvista
