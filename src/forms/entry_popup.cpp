@@ -1,0 +1,39 @@
+#include "forms/entry_popup.h"
+
+namespace plotvista {
+namespace {
+
+constexpr int kMargin = 12;
+constexpr int kFieldHeight = 28;
+
+}  // namespace
+
+EntryPopup::EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept)
+    : TitledDialog(std::move(title)), accept_(std::move(accept)) {
+  Rect area = Client().Inset(kMargin, 0);
+  for (const EntryField& line : lines) {
+    area.CutTop(kMargin);
+    auto& field = Add<SipTextField>(area.CutTop(kFieldHeight), line);
+    field.onEditEnd = [this, index = fields_.size()](bool kept) {
+      if (!kept) return Destroy();
+      // An edit also ends when the pen picks another field, which then has the say.
+      Post([this, index] {
+        if (fields_[index]->HasFocus()) GoOnFrom(index);
+      });
+    };
+    fields_.push_back(&field);
+  }
+  Post([this] { fields_.front()->PlaceInputPanel(); });
+}
+
+void EntryPopup::GoOnFrom(std::size_t line) {
+  if (line + 1 < fields_.size()) return fields_[line + 1]->PlaceInputPanel();
+  std::vector<std::string> texts;
+  for (const SipTextField* field : fields_) texts.push_back(field->GetText());
+  const Refusal refusal = accept_(texts);
+  if (!refusal) return Destroy();
+  ShowError(*refusal);
+  if (!IsDestroyed()) fields_.front()->PlaceInputPanel();
+}
+
+}  // namespace plotvista

@@ -1,0 +1,59 @@
+#include "forms/position_rows.h"
+
+#include "base/text.h"
+#include "core/coords/position_text.h"
+#include "core/values/lengths.h"
+
+namespace plotvista {
+namespace {
+
+void TypePosition(const Binding<GeodeticPosition>& shown, const CoordinateSystem& system,
+                  const CoordinateEntry& entry) {
+  const auto accept = [=](const std::vector<std::string>& lines) -> Refusal {
+    const std::optional<LatLon> typed = ParseCoordinateEntry({lines[0], lines[1]}, system);
+    if (!typed) return TextId::InvalidCoordinate;
+    shown.set({*typed, shown.get().height});
+    return std::nullopt;
+  };
+  TheDesktop().Add<EntryPopup>(TextId::Position, std::vector(entry.lines.begin(), entry.lines.end()), accept);
+}
+
+void EditPosition(const Binding<GeodeticPosition>& shown) {
+  const CoordinateSystem system = ReadCoordinateSystem(PositionDisplay::Primary);
+  const std::optional<CoordinateEntry> entry = BuildCoordinateEntry(shown.get().latLon, system);
+  if (!entry) return;
+  if (system.format != CoordinateFormat::Utm) return TypePosition(shown, system, *entry);
+
+  // The text of a UTM position does not say on which side of the equator it lies.
+  const Hemisphere present = entry->position.latitude < 0 ? Hemisphere::South : Hemisphere::North;
+  TheDesktop().Add<ChoiceList>(TextId::UtmHemi, InOrder({TextId::North, TextId::South}), static_cast<int>(present),
+                               [=](int hemisphere) {
+                                 CoordinateSystem chosen = system;
+                                 chosen.utmHemisphere = static_cast<Hemisphere>(hemisphere);
+                                 TypePosition(shown, chosen, *entry);
+                               });
+}
+
+std::string OnOneLine(LatLon position) {
+  const PositionLines lines =
+      FormatPosition(position, ReadCoordinateSystem(PositionDisplay::Primary)).value_or(PositionLines{});
+  return std::string(Trim(lines[0])).append("  ").append(Trim(lines[1]));
+}
+
+}  // namespace
+
+void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption) {
+  const Binding<GeodeticPosition> shown{
+      [position] { return ToDisplayDatum(position.get()); },
+      [position](const GeodeticPosition& typed) { position.set(FromDisplayDatum(typed)); }};
+  form.AddAction(
+      TextId::Position, [shown] { EditPosition(shown); }, [shown] { return OnOneLine(shown.get().latLon); });
+  form.AddEntry<float>(std::move(heightCaption),
+                       {[shown] { return shown.get().height; },
+                        [shown](float height) {
+                          shown.set({shown.get().latLon, height});
+                        }},
+                       {BuildAltitudeEntry, ParseAltitudeEntry, TextId::InvalidElevation});
+}
+
+}  // namespace plotvista
