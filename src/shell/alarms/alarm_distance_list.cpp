@@ -1,5 +1,6 @@
 #include "shell/alarms/alarm_distance_list.h"
 
+#include "base/text.h"
 #include "core/alarms/alarm_distances.h"
 #include "core/store/settings.h"
 #include "kit/desktop.h"
@@ -14,7 +15,7 @@ class AlarmDistanceList : public ListPopup {
     KitVerticalList& list = AddList();
     for (const AlarmDistance& distance : AlarmDistanceTable(ReadSettings(setting::DistanceUnit))) {
       const AlarmDistanceChoice choice{list.Count(), distance.metres};
-      list.AddToEnd(distance.label, choice.preset).action = [this, choice] {
+      list.AddToEnd(Trim(Text(distance.label)), choice.preset).action = [this, choice] {
         chosen_ = choice;
         Destroy();
       };

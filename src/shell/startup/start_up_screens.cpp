@@ -62,11 +62,6 @@ bool StartUpScreen::OnKey(Key key) {
   return true;
 }
 
-bool StartUpScreen::OnTap(Point) {
-  Proceed();
-  return true;
-}
-
 void StartUpScreen::OnRefresh() {
   if (--refreshesLeft_ == 0) TimeOut();
 }

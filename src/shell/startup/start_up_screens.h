@@ -10,11 +10,10 @@ namespace plotvista {
 /// Opens the first of them; after a restart that asked for it, the last at most.
 void ShowFirstScreen();
 
-/// Only Enter, a tap or time leads on from such a screen: there is nothing to go back to.
+/// Only Enter or time leads on from such a screen: there is nothing to go back to.
 class StartUpScreen : public TitledDialog {
  public:
   bool OnKey(Key key) override;
-  bool OnTap(Point point) override;
   void OnRefresh() override;
 
  protected:
@@ -61,7 +60,6 @@ class NotInitializedScreen : public TitledDialog {
  public:
   NotInitializedScreen();
   bool OnKey(Key key) override;
-  bool OnTap(Point) override { return OnKey(Key::Enter); }
 };
 
 /// Lies below every other window. Whenever the last of them closes, it opens the start page.
