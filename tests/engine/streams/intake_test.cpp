@@ -1,0 +1,249 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "engine/streams/intake/z_count.h"
+#include "tests/support/engine_rig/engine_rig.h"
+#include "tests/support/rtcm/rtcm_streams.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_paths.h"
+#include "tools/sky/simulated_sky.h"
+
+namespace plotvista::test {
+namespace {
+
+using namespace std::chrono_literals;
+using namespace engine;
+using testing::HasSubstr;
+
+constexpr char kAntennaName[] = "AOA7490582.2    NONE";  // L1: 1.6 mm north, 0.2 mm east, 90 mm up
+
+class Intake : public testing::Test, public BaseSbasMonitor {
+ protected:
+  Intake() {
+    sky_.troposphere = false;
+    sky_.ionosphere.reset();
+    for (int i = 0; i < 20; ++i) NextRoverEpoch();
+  }
+
+  void NextRoverEpoch() {
+    now_ += 1s;
+    rig_.Feed(sky_.Observe(station_, now_), {.navigation = sky_.Broadcast(now_)});
+  }
+
+  Rtcm3Observations Observations(int number, int stationId) const {
+    Rtcm3Observations message{number, stationId, static_cast<WeekMs>(sky::MillisecondsOfWeek(now_))};
+    for (const sky::Observation& seen : sky_.Observe(station_, now_).observations) {
+      message.satellites.push_back({.id = seen.prn,
+                                    .pseudorange = std::fmod(seen.l1.code, rtcm3::kLightMillisecond),
+                                    .lightMilliseconds = static_cast<int>(seen.l1.code / rtcm3::kLightMillisecond),
+                                    .l1 = {.phaserangeMinusPseudorange = 1.5, .lock = 40}});
+    }
+    return message;
+  }
+
+  Bytes Position(int stationId) const {
+    return Rtcm3FrameOf(Rtcm3Station{.number = 1005, .stationId = stationId, .position = ToVector3(place_)});
+  }
+
+  /// The base epoch that these bytes give for the current rover epoch; then the rover moves on.
+  std::optional<BaseEpoch> Send(const Bytes& bytes) {
+    rig_.corrections.Push(bytes);
+    std::optional<BaseEpoch> result;
+    for (BaseEpoch base; rig_.source->HasWork(EpochReader::Main); rig_.source->PopEarliest()) {
+      if (rig_.source->CopyBaseFront(base)) result = base;
+    }
+    NextRoverEpoch();
+    return result;
+  }
+
+  /// In a vacuum only the station's clock and the group delays remain.
+  static void ExpectReduced(const std::optional<BaseEpoch>& epoch) {
+    ASSERT_TRUE(epoch);
+    EXPECT_GE(epoch->satellites.Count(), 6);
+    for (const BaseSatellite& satellite : epoch->satellites) {
+      const BaseSignal& signal = satellite.signal.l1;
+      EXPECT_LT(std::abs(signal.code), 1e5);
+      EXPECT_NEAR(signal.code, epoch->satellites.begin()->signal.l1.code, 10);
+      EXPECT_NEAR(signal.carrier * kL1Wavelength - signal.code, 1.5, 0.02);
+    }
+  }
+
+  std::array<Usage, 2> GetSbasUsage() const override { return usage_; }
+  void SetBaseDataSbas(std::optional<SvIndex> first, std::optional<SvIndex> second) override {
+    reported_ = {first ? first->Prn() : 0, second ? second->Prn() : 0};
+  }
+
+  const sky::Ecef place_ = sky::PlaceAt(48, 11, 500);
+  sky::SimulatedSky sky_;
+  sky::Station station_{.track = sky::StandAt(place_), .noise = sky::kNoNoise};
+  sky::Instant now_ = sky_.start;
+  std::array<Usage, 2> usage_;
+  std::pair<int, int> reported_;
+  EngineRig rig_{this};
+};
+
+TEST_F(Intake, EachRtcm3ObservationMessageIsReducedToResiduals) {
+  for (int number = 1001; number <= 1004; ++number) {
+    SCOPED_TRACE(number);
+    ExpectReduced(Send(Join({Position(5), Rtcm3FrameOf(Observations(number, 5))})));
+  }
+  EXPECT_EQ(rig_.corrections.Format(), CorrectionFormat::Rtcm30);
+}
+
+TEST_F(Intake, NeedsTheCoordinateOfTheSameStation) {
+  EXPECT_FALSE(Send(Rtcm3FrameOf(Observations(1004, 0))));
+  EXPECT_THAT(rig_.log.Text(LogChannel::Rtcm), HasSubstr("Not valid position\n"));
+  EXPECT_FALSE(Send(Join({Position(5), Rtcm3FrameOf(Observations(1004, 0))})));
+  EXPECT_FALSE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
+
+  ExpectReduced(Send(Rtcm3FrameOf(Observations(1002, 5))));
+  EXPECT_TRUE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
+}
+
+TEST_F(Intake, KeepsOutWhatIsNotAvailableAndCountsFallingLockTimes) {
+  Send(Join({Position(5), Rtcm3FrameOf(Observations(1002, 5))}));
+  Rtcm3Observations message = Observations(1002, 5);
+  const auto sv = [&](int i) { return *SvIndex::FromGpsPrn(message.satellites[i].id); };
+  message.satellites[0].pseudorange.reset();
+  message.satellites[1].l1.phaserangeMinusPseudorange.reset();
+  message.satellites[2].l1.lock = 10;
+  message.satellites.back().id = 35;
+
+  const BaseEpoch epoch = Send(Rtcm3FrameOf(message)).value();
+  EXPECT_EQ(epoch.satellites.Count(), std::ssize(message.satellites) - 2);
+  EXPECT_FALSE(epoch.satellites.Has(sv(0)));
+  EXPECT_EQ(epoch.sets.code.l1 - epoch.sets.carrier.l1, SvSet{sv(1)});
+  for (const BaseSatellite& satellite : epoch.satellites) {
+    EXPECT_EQ(satellite.signal.l1.slipped, satellite.sv == sv(2));
+    EXPECT_EQ(satellite.signal.l1.slipCount, satellite.sv == sv(2) ? 1 : 0);
+  }
+}
+
+TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {
+  EXPECT_EQ(AntennaCalibrationTable().size(), 103U);
+  const auto named = [](const char* name) { return Rtcm3FrameOf(Rtcm3Antenna{1008, 5, name}); };
+  Send(Join({Position(5), named(kAntennaName), Rtcm3FrameOf(Observations(1002, 5))}));
+  const BaseEpoch epoch =
+      Send(Join({Position(5), named("advnullantenna"), Rtcm3FrameOf(Observations(1002, 5))})).value();
+  EXPECT_THAT(rig_.log.Text(LogChannel::Rtcm), HasSubstr("can't find such antenna name advnullantenna\n"));
+
+  const sky::Enu offset = sky::Horizon(place_).ToLocal(ToEcef(rig_.source->TakeBaseCoord().value()) - place_);
+  EXPECT_NEAR(offset.north, 0.0016, 1e-4);
+  EXPECT_NEAR(offset.east, 0.0002, 1e-4);
+  EXPECT_NEAR(offset.up, 0.09, 1e-4);
+  double greatest = 0;
+  for (const BaseSatellite& satellite : epoch.satellites) {
+    greatest = std::max(greatest, satellite.signal.l1.carrier * kL1Wavelength - satellite.signal.l1.code - 1.5);
+  }
+  EXPECT_NEAR(greatest, 0.0078, 0.001);  // the variation is -7.8 mm at 45 degrees
+}
+
+TEST_F(Intake, ReportsTheSbasSatellitesOfTheBase) {
+  const auto held = [](int prn, std::uint32_t age) { return Usage{SvIndex::FromSbasPrn(prn), age}; };
+  const struct {
+    std::array<Usage, 2> usage;
+    std::pair<int, int> expected;
+  } cases[] = {{{}, {125, 131}},
+               {{held(131, 5), held(120, 5)}, {131, 125}},
+               {{held(120, 5), held(125, 299)}, {131, 125}},
+               {{held(131, 300), held(125, 300)}, {125, 131}}};
+  for (const auto& c : cases) {
+    usage_ = c.usage;
+    Rtcm3Observations message = Observations(1002, 5);
+    message.satellites[0].id = 45;
+    message.satellites[1].id = 51;
+    Send(Join({Position(5), Rtcm3FrameOf(message)}));
+    EXPECT_EQ(reported_, c.expected);
+  }
+}
+
+TEST_F(Intake, RecoversFromNoiseAndFromDamagedFrames) {
+  std::mt19937 random(1);
+  for (int round = 0; round < 200; ++round) {
+    Bytes body(30 + random() % 200);
+    for (std::uint8_t& byte : body) byte = static_cast<std::uint8_t>(random());
+    const Bytes head = PackFields({{1001 + round % 17, 12}, {5, 12}});
+    std::ranges::copy(head, body.begin());
+    rig_.corrections.Push(Join({Position(5), Rtcm3Frame(body), body, body}));
+  }
+  rig_.corrections.Push(Bytes(3 * kRtcmSearchLimit));
+  rig_.source->DiscardAll();
+  NextRoverEpoch();
+  // The RTCM 2.3 search may be under way, and gives its bytes back when it fails.
+  std::optional<BaseEpoch> epoch;
+  for (int i = 0; i < 30; ++i) epoch = Send(Join({Position(5), Rtcm3FrameOf(Observations(1002, 5))}));
+  ExpectReduced(epoch);
+}
+
+TEST(EpochAssembler, UnwrapsType18PhasesUntilContinuityIsLost) {
+  RTCM30MessageStore store;
+  EpochAssembler assembler({}, {});
+  const auto carrierOf = [&](double sent, int lossOfContinuity) {
+    Rtcm23CarrierPhases message{.header = {.type = 18}};
+    message.satellites.push_back({.signal = {.id = 32}, .lossOfContinuity = lossOfContinuity, .phase = sent});
+    store.Put23(message);
+    return assembler.AssembleEpoch(store, {2450, 0}, 0).value().epoch.satellites[SvIndex(31)].signal.l1.carrier;
+  };
+  EXPECT_EQ(carrierOf(-8388000, 3), 8388000);
+  EXPECT_EQ(carrierOf(-8389000 + 16777216, 3), 8389000);
+  EXPECT_EQ(carrierOf(-8390000 + 8388608, 3), 8390000);
+  EXPECT_EQ(carrierOf(-2000, 4), 2000);
+}
+
+TEST(EpochAssembler, PairsTypes20And21OfOneTime) {
+  RTCM30MessageStore store;
+  EpochAssembler assembler({}, {});
+  Rtcm23CarrierCorrections carriers{.header = {.type = 20, .stationId = 9, .zCount = 6}, .timeOfMeasurement = 0.2};
+  Rtcm23PseudorangeCorrections codes{.header = {.type = 21, .stationId = 9, .zCount = 6}, .timeOfMeasurement = 0.2};
+  for (const int id : {3, 4}) carriers.satellites.push_back({.signal = {.id = id}, .issue = 77, .correction = 12});
+  for (const int id : {4, 5}) codes.satellites.push_back({.signal = {.id = id}, .issue = 77, .correction = -2});
+  const auto assemble = [&] {
+    store.Put23(carriers);
+    store.Put23(codes);
+    return assembler.AssembleEpoch(store, {2450, 7200}, 0);
+  };
+
+  const AssembledEpoch assembled = assemble().value();
+  EXPECT_EQ(assembled.values, BaseValues::Residuals);
+  EXPECT_EQ(assembled.epoch.time, 7206200U);
+  ASSERT_EQ(assembled.epoch.satellites.Present(), SvSet{SvIndex(3)});
+  const BaseSatellite& satellite = assembled.epoch.satellites[SvIndex(3)];
+  EXPECT_EQ(std::tuple(satellite.signal.l1.code, satellite.signal.l1.carrier, satellite.issue), std::tuple(2, -12, 77));
+  codes.timeOfMeasurement = 0.4;
+  EXPECT_FALSE(assemble());
+}
+
+TEST(ResolveHour, CrossesHoursAndWeeksInBothDirections) {
+  EXPECT_EQ(ResolveHour({2450, 7195}, 10), (GpsTime{2450, 7210}));
+  EXPECT_EQ(ResolveHour({2450, 604795}, 0), (GpsTime{2451, 0}));
+  EXPECT_EQ(ResolveHour({2451, 2}, 3594), (GpsTime{2450, 604794}));
+}
+
+TEST(RealStreams, AreRecognisedInTurnAndGiveTheirStation) {
+  REQUIRE_FIELD_DATA();
+  EngineRig rig;
+  rig.source->AddEphemeris({SvNumber(1), GpsEphemeris{.week = 1562, .timeOfWeek = 515000}});
+  auto epochsFrom = [&, before = std::size_t{0}](const char* file) mutable {
+    rig.corrections.Push(ByteSpan(ReadBytes(FieldDataPath("gnss/streams") / file)).subspan(11));
+    const std::string text = rig.log.Text();
+    int count = 0;
+    for (std::size_t at = std::exchange(before, text.size()); (at = text.find("Add type1a", at)) != text.npos; ++at) {
+      ++count;
+    }
+    return count;
+  };
+  const Vector3 station{-3869297.5138, 3436571.3345, 3717369.3757};
+
+  EXPECT_GE(epochsFrom("base-2009-12-18.rtcm3"), 170);
+  EXPECT_LT(Distance(rig.source->TakeBaseCoord().value(), station), 1e-4);
+  EXPECT_GE(epochsFrom("base-2009-12-18.rtcm2"), 170);
+  EXPECT_EQ(rig.corrections.Format(), CorrectionFormat::Rtcm23);
+  EXPECT_LT(Distance(rig.source->TakeBaseCoord().value(), station), 1e-3);
+  EXPECT_EQ(epochsFrom("msm-only-2012-10-14.rtcm3"), 0);
+  EXPECT_EQ(rig.corrections.Format(), CorrectionFormat::Rtcm30);
+}
+
+}  // namespace
+}  // namespace plotvista::test
