@@ -12,6 +12,8 @@ inline constexpr double kEarthRotationRate = 7.2921151467e-5;  ///< rad/s
 
 enum class Band { L1, L2 };
 inline constexpr Band kBands[] = {Band::L1, Band::L2};
+/// 1 or 2, for the log.
+constexpr int BandNumber(Band band) { return band == Band::L1 ? 1 : 2; }
 
 /// One value for each band.
 template <typename T>
@@ -48,6 +50,8 @@ constexpr double GlonassFrequency(Band band, int channel) {
   const double l1 = (kChannelZero + channel) * kChannelSpacing;
   return band == Band::L1 ? l1 : l1 * (7.0 / 9.0);
 }
+
+inline constexpr double kPpm = 1e-6;
 
 constexpr double Square(double x) { return x * x; }
 

@@ -42,6 +42,11 @@ struct MainSettings {
   double maxFixRangeKm = 60.0;
 };
 
+// What a receiver's warning of a possible slip does: the values of `SuppSettings::slipWarningMode`.
+inline constexpr int kIgnoreSlipWarning = 0;
+inline constexpr int kDropOnSlipWarning = 1;     ///< It counts as a loss of lock.
+inline constexpr int kInflateOnSlipWarning = 2;  ///< It raises the noise.
+
 /// "supp.ini": the tuning of the RTK core. Lengths are metres and times seconds unless the name says otherwise.
 struct SuppSettings {
   // Measurement noise; carrier sigmas are cycles.
@@ -49,7 +54,7 @@ struct SuppSettings {
   bool weightMultipathByElevation = true;
   bool applySnr = true;
   int nonCoherentSnr = 35;  ///< dB-Hz; a weaker carrier is not fixed.
-  int slipWarningMode = 0;  ///< 0 ignore, 1 loss of continuity, 2 inflate the noise.
+  int slipWarningMode = kIgnoreSlipWarning;
   double gpsCode1Sigma = 3.0;
   double gpsCarrier1Sigma = 0.05;
   double gpsCode2Sigma = 3.0;

@@ -30,7 +30,8 @@ void removeBroadcastIonosphere(RtkContext& context, EpochWork& work) {
                        context.rtkFilter.scales);
   model.CollectMeasuredIono(channels, compensate, work.rover);
   if (context.workingSettings.roverOnly) return;
-  model.ComputeKlobucharIono(context.klobuchar, context.basePosition.frame, channels, compensate, work.rover, work.base);
+  model.ComputeKlobucharIono(context.klobuchar, context.basePosition.frame, channels, compensate, work.rover,
+                             work.base);
 }
 
 void updateIonospherePpm(RtkContext& context, WeekMs time) {

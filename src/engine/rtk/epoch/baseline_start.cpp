@@ -123,7 +123,8 @@ bool initBaseline(RtkContext& context, EpochWork& work) {
   if (baseline.IsValid()) return true;
 
   const int minSatellites = context.workingSettings.supp.minInitialisationSatellites;
-  const auto code = solveCodeBaseline(work.rover, work.base, base.origin, minSatellites, work.sets.code.l1, context.log);
+  const auto code =
+      solveCodeBaseline(work.rover, work.base, base.origin, minSatellites, work.sets.code.l1, context.log);
   if (!code) return false;
 
   BaselineStart start{code->estimate.baseline};

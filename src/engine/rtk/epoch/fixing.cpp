@@ -27,7 +27,8 @@ SvSet carriersWhere(const RoverEpoch& rover, Predicate holds) {
 SvSet freshlyLockedAtBase(const BaseEpoch& base, double mode) {
   const int least = mode == 1 ? 5 : mode == 2 ? 2 : 0;
   SvSet fresh;
-  for (const BaseSatellite& satellite : base.satellites) fresh.Set(satellite.sv, satellite.signal.l1.lockIndicator < least);
+  for (const BaseSatellite& satellite : base.satellites)
+    fresh.Set(satellite.sv, satellite.signal.l1.lockIndicator < least);
   return fresh;
 }
 
@@ -43,7 +44,8 @@ void addFixingWarnings(const RtkContext& context, EpochWork& work) {
 }
 
 void updateYoungLocks(RtkContext& context, const RoverEpoch& rover) {
-  const bool dualBand = std::ranges::all_of(kBands, [&](Band band) { return ambiguitySvs(context.rtkFilter, band).Any(); });
+  const bool dualBand =
+      std::ranges::all_of(kBands, [&](Band band) { return ambiguitySvs(context.rtkFilter, band).Any(); });
   const double limit =
       std::trunc(context.extra.ValueOr(Extra::YoungLockLimit, dualBand ? kDualBandLockCount : kSingleBandLockCount));
   for (const Band band : kBands) {
@@ -82,7 +84,8 @@ FixOutcome search(RtkContext& context, EpochWork& work, SvSet highSatellites) {
 }
 
 FixOutcome searchOrWait(RtkContext& context, EpochWork& work) {
-  const SvSet high = carriersWhere(work.rover, [](const auto& satellite) { return satellite.elevation > kReferenceElevation; });
+  const SvSet high =
+      carriersWhere(work.rover, [](const auto& satellite) { return satellite.elevation > kReferenceElevation; });
   if (context.delayedFixCountdown == 0) return search(context, work, high);
   if (--context.delayedFixCountdown > 0) return FixOutcome::NotFixed;
   return applyStoredFix(context.rtkFilter, context.extra, context.delayedFix, high, context.healthValue);

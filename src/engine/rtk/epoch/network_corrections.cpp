@@ -24,7 +24,7 @@ std::optional<SvIndex> chooseReference(const SvArray<double>& corrections, SvSet
   for (const SvIndex sv : satellites) mean += corrections[sv] / satellites.Count();
 
   std::optional<SvIndex> best;
-  for (const SvIndex sv : satellites & kGpsSatellites) {
+  for (const SvIndex sv : satellites& kGpsSatellites) {
     if (!best || std::abs(corrections[sv] - mean) < std::abs(corrections[*best] - mean)) best = sv;
   }
   return best;
@@ -51,7 +51,8 @@ Jumps limitJumps(const RtkContext& context, NetworkCorrectionBlock& block) {
   const double metresPerPpm = context.ModelLength() * kPpm;
   const double zenithLimit = context.workingSettings.supp.ionospherePpm * metresPerPpm *
                              context.extra.ValueOr(Extra::NetworkIonoJumpFactor, 1);
-  const double geoLimit = kGeometricLimitPpm * metresPerPpm * context.extra.ValueOr(Extra::NetworkGeometricJumpFactor, 1);
+  const double geoLimit =
+      kGeometricLimitPpm * metresPerPpm * context.extra.ValueOr(Extra::NetworkGeometricJumpFactor, 1);
 
   Jumps jumps;
   for (const SvIndex sv : block.ionoSet) {
@@ -77,7 +78,8 @@ void subtractDelays(EpochWork& work, SvIndex sv, double ionosphere, double geome
     RoverSignal& signal = work.rover.satellites[sv].signal[band];
     const double dispersive = band == Band::L1 ? ionosphere : ionosphere * kGpsBandRatioSquared;
     if (band == Band::L1 || work.sets.code.l2.Test(sv)) signal.code -= geometric + dispersive;
-    if (work.sets.carrier[band].Test(sv)) signal.carrier -= (geometric - dispersive) * GpsFrequency(band) / kSpeedOfLight;
+    if (work.sets.carrier[band].Test(sv))
+      signal.carrier -= (geometric - dispersive) * GpsFrequency(band) / kSpeedOfLight;
   }
 }
 
@@ -137,7 +139,8 @@ void applyNetworkCorrections(RtkContext& context, const NetworkCorrectionBlock& 
   logUsage(context.log, block, jumps, observed);
 
   SvArray<float>& scales = context.rtkFilter.scales.covarScale;
-  for (const SvIndex sv : block.ionoSet) scales[sv] = static_cast<float>(context.workingSettings.supp.ionosphereScaleWithFkp);
+  for (const SvIndex sv : block.ionoSet)
+    scales[sv] = static_cast<float>(context.workingSettings.supp.ionosphereScaleWithFkp);
   for (const SvIndex sv : jumps.iono | (observed - block.allSet)) scales[sv] = kWithoutCorrection;
   updateUsage(context, {.used = block.ionoSet - jumps.iono, .unused = jumps.iono | (observed - block.ionoSet)});
 }

@@ -23,7 +23,8 @@ constexpr double kMaxProjectedVariance = 1e8;
 constexpr std::uint32_t kLongestDeadReckStepMs = 4000;
 
 void applyDeferredReset(RtkContext& context) {
-  if (const auto reset = std::exchange(context.pendingReset, std::nullopt)) ResetRtk(context, reset->type, reset->reason);
+  if (const auto reset = std::exchange(context.pendingReset, std::nullopt))
+    ResetRtk(context, reset->type, reset->reason);
 }
 
 /// The resolver measures the position's sigma against that of the code, which may be adapted.
@@ -63,9 +64,9 @@ void openEpoch(RtkContext& context, EpochWork& work) {
 void modelErrors(RtkContext& context, EpochWork& work) {
   const double length = context.ModelLength();
   work.baselineKm = length / 1000;
-  context.orbitVariances.computeOrbitVariances(work.rover,
-                                               {context.basePosition.frame.origin, context.baseline.frame.origin, length},
-                                               context.rtkFilter.states.layout.Satellites(), context.extra);
+  context.orbitVariances.computeOrbitVariances(
+      work.rover, {context.basePosition.frame.origin, context.baseline.frame.origin, length},
+      context.rtkFilter.states.layout.Satellites(), context.extra);
   screenSbasSatellites(context, work);
   modelAtmosphere(context, work);
 }
@@ -94,7 +95,8 @@ void advanceDeadReckoning(RtkContext& context, const EpochWork& work) {
   for (const Band band : kBands) {
     usable |= work.sets.code[band] | (work.sets.carrier[band] & ambiguitySvs(context.rtkFilter, band));
   }
-  if (usable.Count() >= kPosClockStates) context.deadReckTimer.Advance(std::min(work.intervalMs, kLongestDeadReckStepMs));
+  if (usable.Count() >= kPosClockStates)
+    context.deadReckTimer.Advance(std::min(work.intervalMs, kLongestDeadReckStepMs));
 }
 
 /// Models the ranges at the predicted position.
@@ -106,7 +108,8 @@ void prepareObservations(RtkContext& context, const NetworkCorrectionBlock& netw
   addSagnacTerm(work.rover, frame.origin);
   roverTroposphere(context.slantTropo, work.rover, frame, context.troposphere);
   if (!context.workingSettings.roverOnly) {
-    baseTroposphere(context.slantTropo, work.base, work.rover, base.frame.origin, base.zenithDelays, context.troposphere);
+    baseTroposphere(context.slantTropo, work.base, work.rover, base.frame.origin, base.zenithDelays,
+                    context.troposphere);
   }
   applyAntennaCorrections(work.rover, context.roverAntenna, context.baseAntenna, context.rtkFilter.glonassChannels);
   context.rtkFilter.scales.ResetCovarScales();

@@ -56,12 +56,8 @@ void resetByType(RtkContext& context, ResetType type) {
       announce("Whole RTK");
       for (const Band band : kBands) context.gloCalibrators[band].Clear();
       return restartFilter(context, kResetEverything);
-    case ResetType::Soft:
-      announce("Kalman Filter Soft");
-      return softResetFilter(context.rtkFilter);
-    case ResetType::WholeFilter:
-      announce("Whole Kalman Filter");
-      return restartFilter(context, kResetEverything);
+    case ResetType::Soft: announce("Kalman Filter Soft"); return softResetFilter(context.rtkFilter);
+    case ResetType::WholeFilter: announce("Whole Kalman Filter"); return restartFilter(context, kResetEverything);
   }
 }
 
@@ -103,17 +99,12 @@ void RtkContext::BaseCoordinatesChanged(const Vector3& ecef) {
   const Vector3 shift = basePosition.Update(ecef);
   log.Print("\n[Base coord changed: %.2f %.2f %.2f ]\n", ecef.x, ecef.y, ecef.z);
   switch (chooseReaction(*this, Norm(shift))) {
-    case BaseReaction::ShiftBaseline:
-      baseline.vector += shift;
-      return shiftBaselineStates(rtkFilter.states, shift);
+    case BaseReaction::ShiftBaseline: baseline.vector += shift; return shiftBaselineStates(rtkFilter.states, shift);
     case BaseReaction::MoveRover:
       if (baseline.IsValid()) baseline.frame.SetOrigin(ecef + baseline.vector);
       return;
-    case BaseReaction::RestartAll:
-      pendingReset = {ResetType::WholeRtk, ResetReason::BaseMoved};
-      [[fallthrough]];
-    case BaseReaction::RestartBaseline:
-      return baseline.Invalidate();
+    case BaseReaction::RestartAll: pendingReset = {ResetType::WholeRtk, ResetReason::BaseMoved}; [[fallthrough]];
+    case BaseReaction::RestartBaseline: return baseline.Invalidate();
   }
 }
 

@@ -29,7 +29,8 @@ void findWarnings(const RtkContext& context, Band band, EpochWork& work) {
     const RoverSignal& signal = work.rover.satellites[sv].signal[band];
     const bool questionable = signal.flags.QuestionablePhase();
     const bool weak = signal.snr != 0 && signal.snr < context.workingSettings.supp.nonCoherentSnr;
-    if (questionable || work.slipWarnings[band].Test(sv)) logCarriers(context.log, band, {sv}, questionable ? "qu" : "cs");
+    if (questionable || work.slipWarnings[band].Test(sv))
+      logCarriers(context.log, band, {sv}, questionable ? "qu" : "cs");
     if (weak) logCarriers(context.log, band, {sv}, "snr");
     work.warnings[band].Set(sv, questionable || weak);
   }
@@ -41,7 +42,8 @@ PerBand<SvSet> readReceiverFlags(const RtkContext& context, EpochWork& work) {
   for (const Band band : kBands) {
     const auto changes = continuityChanges(context.slipMonitor, work.base, work.rover, band, work.sets.carrier[band]);
     losses[band] = changes.lossesOfLock;
-    if (context.workingSettings.supp.slipWarningMode != kIgnoreSlipWarning) work.slipWarnings[band] = changes.slipWarnings;
+    if (context.workingSettings.supp.slipWarningMode != kIgnoreSlipWarning)
+      work.slipWarnings[band] = changes.slipWarnings;
     findWarnings(context, band, work);
   }
   return losses;
@@ -74,7 +76,7 @@ void limitSatellites(RtkFilter& filter, SvSet observed) {
 bool areMostLocksYoung(const RoverEpoch& rover) {
   int youngMinusOld = 0;
   for (const Band band : kBands) {
-    for (const SvIndex sv : rover.sets.code.l1 & rover.sets.code[band]) {
+    for (const SvIndex sv : rover.sets.code.l1& rover.sets.code[band]) {
       youngMinusOld += rover.satellites[sv].signal[band].lockCount < kSettledLockCount ? 1 : -1;
     }
   }
@@ -83,7 +85,7 @@ bool areMostLocksYoung(const RoverEpoch& rover) {
 
 void trackSbasOrbits(RtkContext& context, EpochWork& work) {
   SvSet& codes = work.rover.sets.code.l1;
-  for (const SvIndex sv : codes & kSbasSatellites & work.base.satellites.Present()) {
+  for (const SvIndex sv : codes& kSbasSatellites& work.base.satellites.Present()) {
     context.sbasGeoSlots.Update(work.time, sv, work.base.satellites[sv].issue, work.rover.satellites[sv].satPosition,
                                 context.basePosition.frame.origin, context.baseline.frame.origin);
     if (context.sbasGeoSlots.IsUsable(sv, context.extra)) continue;

@@ -69,7 +69,7 @@ class UpdateAssembly {
   template <typename Build>
   ObservationBatch Batch(SvSet satellites, Build build) const {
     ObservationBatch batch{.time = work_.time};
-    for (const SvIndex sv : satellites & work_.rover.sets.code.l1) {
+    for (const SvIndex sv : satellites& work_.rover.sets.code.l1) {
       const RoverSatellite& satellite = work_.rover.satellites[sv];
       Observation observation{.sv = sv, .lineOfSight = satellite.lineOfSight, .tropoMapping = satellite.wetMapping};
       build(satellite, observation);
@@ -225,7 +225,8 @@ class UpdateAssembly {
     const double variance1 = CarrierVariance(satellite, Band::L1) + geometric + ionosphere;
     const double variance2 = gamma * CarrierVariance(satellite, Band::L2) + geometric + Square(gamma) * ionosphere;
     const double covariance = geometric + gamma * ionosphere;
-    const double alpha = supp_.carrierCombination == kComputedDecorrelation ? covariance / variance1 : supp_.presetAlpha;
+    const double alpha =
+        supp_.carrierCombination == kComputedDecorrelation ? covariance / variance1 : supp_.presetAlpha;
 
     for (const Band band : kBands) {
       if (CommonCodes(band).Test(sv)) observation.code = ReducedCode(satellite, band);

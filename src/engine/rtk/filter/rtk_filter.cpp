@@ -6,8 +6,6 @@
 namespace plotvista::engine {
 namespace {
 
-constexpr double kPpm = 1e-6;
-
 /// A released ambiguity is as sure as its common state, but for this; cycles^2.
 constexpr double kRefloatVariance = 1e-4;
 

@@ -30,8 +30,6 @@ constexpr double kGlonassCarrierVariance = Square(0.02);
 constexpr double kWarningVariance = 4.0;
 constexpr double kSlipWarningVariance = 0.25;
 
-constexpr int kInflateOnSlipWarning = 2;  ///< A `slipWarningMode`.
-
 WeightConfig::SystemVariances variancesOf(double gps, double sbas, double glonass, double cyclesPerUnit) {
   return {Square(gps * cyclesPerUnit), Square(sbas * cyclesPerUnit), Square(glonass * cyclesPerUnit)};
 }
