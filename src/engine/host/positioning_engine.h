@@ -27,7 +27,7 @@ enum class Scheduling {
 /// Any thread may call any operation, but for those that say otherwise. Once running, nothing allocates.
 class PositioningEngine {
  public:
-  /// Called for one solution at a time, on the thread that made it. It must copy what it keeps. It may use the setters
+  /// Called for one solution at a time, on the thread that made it. It must copy what it keeps. It may use the settings
   /// and the monitors, but not start, stop or run the engine.
   using SolutionCallback = std::function<void(const SolutionRecord&)>;
   /// Called on the base station's thread. It must not start or stop the base station.

@@ -71,6 +71,12 @@ inline WeekMs ToWeekMs(double seconds) {
   return static_cast<WeekMs>(rest < 0 ? rest + kMillisecondsPerWeek : rest);
 }
 
+/// Whether the time is a multiple of a period, cut to whole milliseconds. Always, for less than one of them.
+inline bool IsOnPeriod(WeekMs time, double seconds) {
+  const double period = std::trunc(seconds * 1000);
+  return period < 1 || std::fmod(time, period) == 0;
+}
+
 /// The time from `earlier` forward to `later`, across the end of the week if need be: within [0, one week).
 constexpr std::uint32_t ElapsedMs(WeekMs earlier, WeekMs later) {
   const std::int64_t rest = (std::int64_t{later} - earlier) % kMillisecondsPerWeek;

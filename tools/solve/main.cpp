@@ -1,0 +1,80 @@
+#include <CLI/CLI.hpp>
+
+#include <iostream>
+#include <map>
+
+#include "platform/files/file.h"
+#include "tools/solve/report.h"
+#include "tools/solve/solver.h"
+
+namespace plotvista::solve {
+namespace {
+
+constexpr const char* kProgram = "plotvista-solve";
+
+const std::map<std::string, Mode> kModes = {{"autonomous", Mode::Autonomous}, {"dgps", Mode::Dgps}, {"rtk", Mode::Rtk}};
+
+struct Arguments {
+  std::string roverFile;
+  std::string navigationFile;
+  std::string baseFile;
+  std::string sbasFile;
+  std::string mode;
+  Options options;
+};
+
+Result<EngineInput> ReadInput(const Arguments& arguments) {
+  const Result<sky::Recording> rover =
+      sky::ReadRecording(arguments.roverFile, arguments.navigationFile, arguments.sbasFile);
+  if (!rover) return rover.Error();
+  if (arguments.baseFile.empty()) return EncodeInput(*rover);
+  Result<Bytes> base = ReadWholeFile(arguments.baseFile);
+  if (!base) return base.Error();
+  return EncodeInput(*rover, std::move(*base));
+}
+
+Result<void> Run(Arguments arguments) {
+  const bool withBase = !arguments.baseFile.empty();
+  if (arguments.mode.empty()) arguments.mode = withBase ? "rtk" : "autonomous";
+  arguments.options.mode = kModes.at(arguments.mode);
+  const bool needsBase = arguments.options.mode != Mode::Autonomous;
+  if (needsBase && !withBase) return Failure{"--mode " + arguments.mode + " needs --base"};
+
+  const Result<EngineInput> input = ReadInput(arguments);
+  if (!input) return input.Error();
+  const std::vector<engine::SolutionRecord> solutions = Solve(*input, arguments.options);
+  if (solutions.empty()) {
+    return Failure{"no epoch of " + arguments.roverFile + " could be solved with " + arguments.navigationFile +
+                   (needsBase ? " and " + arguments.baseFile : "")};
+  }
+  if (!(std::cout << FormatCsv(solutions) << std::flush)) return Failure{"cannot write to standard output"};
+  std::cerr << FormatSummary(solutions, input->size()) << '\n';
+  return {};
+}
+
+int Main(int argc, char** argv) {
+  Arguments arguments;
+  CLI::App app("Runs the positioning engine over a recording, and writes its solutions as CSV in ECEF metres.",
+               kProgram);
+  app.failure_message(
+      [](const CLI::App*, const CLI::Error& error) { return std::string(kProgram) + ": " + error.what() + '\n'; });
+  app.add_option("--rover", arguments.roverFile, "The rover's observations, RINEX 3")->type_name("OBS")->required();
+  app.add_option("--nav", arguments.navigationFile, "The ephemerides, RINEX 3")->type_name("NAV")->required();
+  app.add_option("--base", arguments.baseFile, "The base station's RTCM 3 stream")->type_name("RTCM");
+  app.add_option("--sbas", arguments.sbasFile, "A log of SBAS messages")->type_name("SBS");
+  app.add_option("--mode", arguments.mode, "By default rtk with a base, else autonomous")->check(CLI::IsMember(kModes));
+  app.add_flag("--static", arguments.options.stationary, "The rover does not move");
+  app.add_option("--mask", arguments.options.elevationMask, "The elevation mask; by default 5")
+      ->type_name("DEGREES")
+      ->check(CLI::Range(0, 90));
+  CLI11_PARSE(app, argc, argv);
+
+  const Result<void> done = Run(std::move(arguments));
+  if (!done) std::cerr << kProgram << ": " << done.Error().message << '\n';
+  return done ? EXIT_SUCCESS : EXIT_FAILURE;
+}
+
+}  // namespace
+}  // namespace plotvista::solve
+
+int main(int argc, char** argv) { return plotvista::solve::Main(argc, argv); }
