@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "kit/system_message.h"
+#include "mapview/screens/map_page.h"
 #include "platform/time/device_clock.h"
 #include "setup/language_screen.h"
 #include "setup/register_setup.h"
@@ -39,7 +40,10 @@ Application::Application(Display& display, const Clock& clock, CommandLine comma
 }
 
 void Application::RegisterFeatures() {
-  shell_.Queries().copyrightLines = [this] { return mapSet_ ? mapSet_->notices : std::vector<std::string>(); };
+  shell_.Queries().copyrightLines = [this] {
+    return mapView_ ? mapView_->World().Set().notices : std::vector<std::string>();
+  };
+  if (!commandLine_.noScreen) RegisterMapPage(shell_);
   RegisterSetup(shell_);
 }
 
@@ -64,7 +68,7 @@ void Application::LoadCustomLanguage() {
 }
 
 void Application::StartStores() {
-  StartDataStores(ApplyLanguageSetting);
+  if (!StartDataStores(ApplyLanguageSetting)) SetInitialMapZoom();
   if (commandLine_.noScreen) OverrideSettingsForNoScreen();
   ResetTripComputer();
   WriteSettings(setting::LocalUtcOffset, GetLocalUtcOffsetSeconds());
@@ -78,12 +82,12 @@ bool Application::OpenMaps() {
   if (!IsBaseMapPresent()) return FailStart(TextId::BasemapNotFound);
   if (!OpenMapContainers()) return FailStart(TextId::BasemapCorrupted);
 
-  Result<MapSet> mapSet = LoadMapSet();
-  if (!mapSet) {
-    Report(mapSet.Error());
+  Result<std::unique_ptr<MapView>> mapView = OpenMapView();
+  if (!mapView) {
+    Report(mapView.Error());
     return FailStart(TextId::BasemapCorrupted);
   }
-  mapSet_ = std::move(*mapSet);
+  mapView_ = std::move(*mapView);
   return true;
 }
 

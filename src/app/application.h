@@ -1,14 +1,15 @@
 #pragma once
 
-#include <optional>
+#include <memory>
 
 #include "app/command_line.h"
 #include "app/window_timer.h"
 #include "core/navigation_core.h"
 #include "kit/desktop.h"
 #include "kit/fonts/font_table.h"
-#include "mapstore/config/map_set.h"
 #include "mapstore/map_store.h"
+#include "mapview/view/map_plugins.h"
+#include "mapview/view/map_view.h"
 #include "shell/shell.h"
 #include "texts/texts.h"
 
@@ -51,7 +52,8 @@ class Application {
   FontTable fonts_;
   NavigationCore core_;
   MapStore mapStore_;
-  std::optional<MapSet> mapSet_;
+  MapPlugins mapPlugins_;
+  std::unique_ptr<MapView> mapView_;  ///< None without a screen.
   Shell shell_;
   KitDesktop desktop_;
   WindowTimer timer_;

@@ -9,7 +9,7 @@
 namespace plotvista {
 
 /// What is drawn on top of the vector map, the lowest first.
-enum class OverlayLayer { Raster, Track, Route, Waypoints, RouteWaypoints, Path, TerrainMarker, JobFeatures };
+enum class OverlayLayer { Raster, Track, Route, Waypoints, Path, TerrainMarker, JobFeatures };
 
 /// How much of the image is filled with features and labels.
 enum class ImageExtent {
@@ -31,19 +31,22 @@ class MapImage {
   /// An empty function removes the overlay.
   void SetOverlay(OverlayLayer layer, DrawOverlay draw) { overlays_[layer] = std::move(draw); }
 
-  /// Draws the vector map and its labels afresh, and always to the end. Whatever else was on the canvas is gone, and
+  /// Draws the vector map, its labels and the raster afresh. Whatever else was on the canvas is gone, and
   /// pixels that were worked out for an earlier view no longer hold.
   void RebuildMapImage(ImageExtent extent = ImageExtent::Full);
 
-  /// Draws the overlays once for each rebuilt image, and says whether it did so now. They wait while nothing is
-  /// requested, or only a zoom step, or a full redraw.
-  bool DrawMapOverlays();
+  /// The part that the last rebuild filled.
+  Rect DrawnRect() const { return drawnRect_; }
+
+  /// Replaces the overlays above the raster by their present state, which costs far less than a rebuild.
+  void DrawMapOverlays();
 
  private:
   MapWorld& world_;
   MapCanvas canvas_;
   std::map<OverlayLayer, DrawOverlay> overlays_;
-  bool overlaysDue_ = false;
+  MapCanvas withoutOverlays_;
+  Rect drawnRect_;
 };
 
 }  // namespace plotvista

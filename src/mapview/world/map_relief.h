@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "mapview/geometry/view_transform.h"
 #include "mapview/gfx/map_painter.h"
 
@@ -18,6 +20,8 @@ class MapRelief {
   virtual void Draw(MapPainter& painter, const ViewTransform& view, Rect rect, StreetNamePlacer& labels) = 0;
   /// Whether the last drawing found terrain in the view.
   virtual bool IsShown() const = 0;
+  /// Metres, from the terrain of the present zoom level; nothing where that has no data.
+  virtual std::optional<float> ElevationAt(MapPoint world) = 0;
 };
 
 }  // namespace plotvista

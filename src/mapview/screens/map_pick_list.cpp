@@ -1,0 +1,29 @@
+#include "mapview/screens/map_pick_list.h"
+
+#include "core/store/waypoint_store.h"
+#include "mapview/view/map_plugins.h"
+#include "mapview/view/map_view.h"
+
+namespace plotvista {
+
+MapPickList::MapPickList() : ListPopup({0, 40, 239, 239}, TextId::SelectItem) {
+  KitVerticalList& list = AddList();
+  for (const MapObject& object : TheMapView().Info().objects) {
+    list.AddToEnd(object.name, [this, object] {
+      // Only its search group knows more of an object than its name.
+      if (TheMapView().World().Set().layers[object.layer].searchGroup < 0) return;
+      Destroy();
+      if (TheMapPlugins().showObject) TheMapPlugins().showObject(object, TheMapView().ActivePosition());
+    });
+  }
+  for (const int slot : TheMapView().Info().waypoints) {
+    const std::optional<WaypointName> name = GetWaypointName(slot);
+    if (!name) continue;
+    list.AddToEnd(name->View(), [this, slot] {
+      Destroy();
+      if (TheMapPlugins().showWaypoint && GetWaypoint(slot)) TheMapPlugins().showWaypoint(slot);
+    });
+  }
+}
+
+}  // namespace plotvista

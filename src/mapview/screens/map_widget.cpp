@@ -1,0 +1,112 @@
+#include "mapview/screens/map_widget.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/geodesy/great_circle.h"
+#include "core/store/settings.h"
+#include "core/values/headings.h"
+#include "core/values/lengths.h"
+#include "kit/desktop.h"
+#include "mapview/view/scale_bar.h"
+
+namespace plotvista {
+namespace {
+
+struct PanKey {
+  Key key;
+  Point direction;
+};
+constexpr PanKey kPanKeys[] = {
+    {Key::Left, {-1, 0}},  {Key::Right, {1, 0}}, {Key::Up, {0, -1}},     {Key::Down, {0, 1}},
+    {Key::Home, {-1, -1}}, {Key::End, {-1, 1}},  {Key::PageUp, {1, -1}}, {Key::PageDown, {1, 1}},
+};
+
+constexpr Rect kStrip{0, 296, 239, 319};
+constexpr Point kScaleBarInStrip{4, 302};
+constexpr int kBesideScaleBar = 96;
+/// A longer text takes the place of the scale bar.
+constexpr std::size_t kLongestTextBesideScaleBar = 11;
+
+/// The cursor gathers speed while a key is held.
+int CursorStep() {
+  const int repeats = TheDesktop().Keys().KeyRepeatCount();
+  return repeats <= 1 ? 1 : repeats == 2 ? 4 : 8;
+}
+
+}  // namespace
+
+MapWidget::MapWidget() : KitWidget(kScreenRect) {
+  SetFocusable(true);
+  view_.Update();
+}
+
+bool MapWidget::OnKey(Key key) {
+  if (key == Key::ZoomIn || key == Key::ZoomOut) {
+    view_.ZoomOneLevel(key == Key::ZoomIn ? Zoom::In : Zoom::Out);
+    Updated();
+    return true;
+  }
+  const auto pan = std::ranges::find(kPanKeys, key, &PanKey::key);
+  if (pan == std::end(kPanKeys)) return false;
+  const int step = CursorStep();
+  view_.MoveCursor({pan->direction.x * step, pan->direction.y * step});
+  CursorMoved();
+  return true;
+}
+
+bool MapWidget::OnPenDown(Point point) {
+  view_.PlaceCursor(point);
+  CursorMoved();
+  return true;
+}
+
+void MapWidget::OnRefresh() {
+  view_.Update();
+  Updated();
+}
+
+void MapWidget::CursorMoved() {
+  if (onCursorMoved) onCursorMoved();
+  Updated();
+}
+
+void MapWidget::Updated() {
+  if (onUpdate) onUpdate();
+}
+
+void MapWidget::Draw(Painter& painter) {
+  view_.Draw(painter);
+  view_.Viewport().HasDataFields() ? DrawScalePane(painter) : DrawStrip(painter);
+}
+
+void MapWidget::DrawScalePane(Painter& painter) const {
+  Rect pane = view_.Viewport().Window().CutBottom(kScaleBarHeight);
+  const Rect bar = pane.CutLeft(kScaleBarLength + 2);
+  painter.FillRect(bar, theme::kWindow);
+  DrawScaleBar(painter, bar.TopLeft(), view_.World());
+  if (scaleNote_.empty()) return;
+  painter.FillRect(pane, theme::kWindow);
+  painter.DrawText(pane.Inset(4, 0), scaleNote_, {.font = map_font::Label});
+}
+
+void MapWidget::DrawStrip(Painter& painter) const {
+  painter.FillRect(kStrip, theme::kWindow);
+  painter.DrawRect(kStrip, theme::kBorder);
+  const std::string found = view_.Info().Text();
+  Rect room = kStrip.Inset(3, 1);
+  if (found.size() <= kLongestTextBesideScaleBar) {
+    DrawScaleBar(painter, kScaleBarInStrip, view_.World());
+    room.left = kBesideScaleBar;
+  }
+  painter.DrawText(room, found.empty() && view_.CursorActive() ? FormatCursorLeg() : found, {});
+}
+
+std::string FormatCursorLeg() {
+  const LatLon cursor = TheMapView().ActivePosition();
+  const RouteLeg leg = ComputeDistanceBearing(TheMapView().ReferencePosition(), cursor);
+  return FormatHeading(leg.initialCourse, GetMagneticVariation(cursor)) + "   " +
+         FormatDistance(leg.length, ReadSettings(setting::DistanceUnit));
+}
+
+}  // namespace plotvista

@@ -1,0 +1,73 @@
+#include "mapview/view/cursor_info.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/store/waypoint_store.h"
+#include "core/values/lengths.h"
+#include "mapview/overlays/waypoint_overlay.h"
+#include "mapview/view/map_plugins.h"
+#include "mapview/world/layer_styles.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kMostNames = 2;
+constexpr std::size_t kLongestText = 40;
+/// In pixels: a fix is not placed as exactly as the cursor.
+constexpr int kMarginAhead = 2;
+
+bool CanBeProfiled(const MapWorld& world, const MapObject& object) {
+  return object.kind == GeometryKind::Line && world.ReliefShadingActive() &&
+         !IsWaterLayer(world.Set(), world.Set().layers[object.layer]);
+}
+
+CursorInfo InspectMap(MapWorld& world, Point pixel, int margin) {
+  CursorInfo info;
+  info.objects = CollectObjectsAt(world, pixel, margin);
+  for (const MapObject& object : info.objects) {
+    if (info.names.size() == kMostNames || std::ranges::count(info.names, object.name) > 0) continue;
+    info.names.insert(object.position ? info.names.begin() : info.names.end(), object.name);
+    if (object.position) info.pointObject = object.position;
+  }
+  if (!info.objects.empty() && CanBeProfiled(world, info.objects.front())) info.profileObject = info.objects.front();
+  return info;
+}
+
+}  // namespace
+
+std::string CursorInfo::Text() const {
+  if (elevation) {
+    return std::string(plotvista::Text(TextId::Elevation)) + ' ' + std::string(Trim(FormatAltitude(*elevation)));
+  }
+  std::string text;
+  for (const std::string& name : names) text += (text.empty() ? "" : " / ") + name;
+  return text.substr(0, kLongestText);
+}
+
+CursorInfo InspectUnderCursor(MapWorld& world, Point pixel) {
+  CursorInfo info = InspectMap(world, pixel, 0);
+  info.waypoints = PickWaypointIcons(world, pixel);
+  if (!info.waypoints.empty() && !info.profileObject && !info.pointObject) {
+    if (const auto name = GetWaypointName(info.waypoints.back())) info.names = {std::string(TrimRight(name->View()))};
+  }
+  const auto& selectJobFeature = TheMapPlugins().selectJobFeature;
+  if (const std::optional<std::string> type = selectJobFeature ? selectJobFeature(world, pixel) : std::nullopt) {
+    info.names = {*type};
+    info.onJobFeature = true;
+  }
+  if (info.names.empty()) info.elevation = ReliefElevationAtPixel(world, pixel);
+  return info;
+}
+
+CursorInfo InspectAhead(MapWorld& world, LatLon position) {
+  return InspectMap(world, world.GeographicToScreen(position), kMarginAhead);
+}
+
+std::optional<float> ReliefElevationAtPixel(const MapWorld& world, Point pixel) {
+  if (!world.ReliefShadingActive()) return std::nullopt;
+  return world.Relief()->ElevationAt(world.View().ScreenToWorld(pixel));
+}
+
+}  // namespace plotvista

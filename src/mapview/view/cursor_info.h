@@ -1,0 +1,32 @@
+#pragma once
+
+#include "mapview/view/map_objects.h"
+
+namespace plotvista {
+
+/// What lies under the cursor, or ahead of the unit while the map follows it.
+struct CursorInfo {
+  std::vector<std::string> names;  ///< At most two, the more important first.
+  std::vector<MapObject> objects;
+  std::optional<LatLon> pointObject;       ///< Where the point or point of interest among the names lies.
+  std::optional<MapObject> profileObject;  ///< A road on terrain, whose elevation profile can be shown.
+
+  // Only under the cursor
+  std::vector<int> waypoints;      ///< Their slots.
+  bool onJobFeature = false;       ///< The job has selected it.
+  std::optional<float> elevation;  ///< Metres; only where there is no name.
+
+  /// Whether the pick list has something to offer.
+  bool HasHighlights() const { return !objects.empty() || !waypoints.empty(); }
+  /// "A / B", one name or the elevation, in at most 40 characters; empty when there is none of these.
+  std::string Text() const;
+};
+
+/// At a pixel of the map image.
+CursorInfo InspectUnderCursor(MapWorld& world, Point pixel);
+CursorInfo InspectAhead(MapWorld& world, LatLon position);
+
+/// Metres at a pixel of the map image; only while the map shows terrain.
+std::optional<float> ReliefElevationAtPixel(const MapWorld& world, Point pixel);
+
+}  // namespace plotvista

@@ -1,0 +1,64 @@
+#include "mapview/view/map_objects.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "mapview/gfx/draw_styles.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kMostObjects = 5;
+constexpr int kReach = 4;
+constexpr int kReachOfPoints = 8;
+
+bool IsInspected(const MapWorld& world, const LayerRecord& layer) {
+  if (layer.kind == GeometryKind::Box || !layer.enabled || !layer.visible) return false;
+  // Among contours, an area that is not filled would only keep the user from reading the elevation.
+  return layer.kind != GeometryKind::Area || !world.ReliefShadingActive() || layer.current.style == area_style::Solid;
+}
+
+std::optional<MapObject> ReadObject(MapWorld& world, std::size_t layer, const FeatureReader& feature) {
+  SearchDatabase& search = world.Set().search;
+  const std::optional<FeatureAttributes>& levels = feature.Attributes();
+  if (levels && !LevelRange{levels->minLevel, levels->maxLevel}.Contains(world.ZoomLevel())) return std::nullopt;
+  if (!search.IsPoiObjectShown(layer, feature)) return std::nullopt;
+  const std::string name(Trim(search.ReadFeatureName(layer, feature).value_or("")));
+  if (name.empty()) return std::nullopt;
+
+  MapObject object{name, layer, feature.Kind(), feature.Address(), std::nullopt};
+  if (object.kind == GeometryKind::Point || object.kind == GeometryKind::Poi) {
+    object.position = ToPosition(CentreOf(feature.GetBoxExtent()));
+  }
+  return object;
+}
+
+void CollectFromLayer(MapWorld& world, std::size_t layer, const MapRect& box, std::vector<MapObject>& objects) {
+  MapDatabase* const database = world.Set().databases->GetDatabase(layer);
+  if (!database || !database->BeginQuery(box, QueryMode::At)) return;
+  while (objects.size() < kMostObjects) {
+    const FeatureReader* const feature = database->NextFeature();
+    if (!feature) return;
+    std::optional<MapObject> object = ReadObject(world, layer, *feature);
+    if (object && (object->kind == GeometryKind::Poi || !std::ranges::count(objects, object->name, &MapObject::name))) {
+      objects.push_back(std::move(*object));
+    }
+  }
+  database->EndQuery();
+}
+
+}  // namespace
+
+std::vector<MapObject> CollectObjectsAt(MapWorld& world, Point pixel, int margin) {
+  std::vector<MapObject> objects;
+  for (const std::size_t number : world.Set().inspectionOrder) {
+    const LayerRecord& layer = world.Set().layers[number];
+    if (!IsInspected(world, layer)) continue;
+    const int reach = layer.kind == GeometryKind::Point ? kReachOfPoints : margin + kReach;
+    CollectFromLayer(world, number, world.View().ScreenRectToWorldBox(Rect::At(pixel, 1, 1).Inset(-reach)), objects);
+    if (objects.size() == kMostObjects) break;
+  }
+  return objects;
+}
+
+}  // namespace plotvista

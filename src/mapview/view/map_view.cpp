@@ -1,0 +1,201 @@
+#include "mapview/view/map_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/store/settings.h"
+#include "mapstore/icons/icon_sets.h"
+#include "mapview/overlays/route_overlay.h"
+#include "mapview/overlays/terrain_marker.h"
+#include "mapview/overlays/track_overlay.h"
+#include "mapview/view/map_plugins.h"
+#include "mapview/view/scale_bar.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Point kNorthArrowCentre{232, 8};
+constexpr int kMarkerMargin = 8;
+
+/// Keeps most of the cursor in sight, and off the scale bar.
+Rect CursorBounds(const MapViewport& viewport) {
+  const Rect window = viewport.Window();
+  const int bottom = viewport.HasDataFields() ? window.bottom + 1 - kScaleBarHeight : window.bottom;
+  return {window.left + 6, window.top + 7, window.right - 2, bottom - 6};
+}
+
+Point ClampTo(Point point, Rect rect) {
+  return {std::clamp(point.x, rect.left, rect.right), std::clamp(point.y, rect.top, rect.bottom)};
+}
+
+bool LeadsFurtherIntoPolarCap(LatLon from, LatLon to) {
+  constexpr double kRounding = 1e-12;  // A move along a parallel is always allowed.
+  return std::abs(to.latitude) >= ToRadians(kPolarLatitude) &&
+         std::abs(to.latitude) > std::abs(from.latitude) + kRounding;
+}
+
+}  // namespace
+
+void MapView::StoreLink::RequestMapRedraw(Flags<MapChange> changes) {
+  if (changes.Has(MapChange::Content)) view_.requests_.Add(MapRequest::Content);
+  if (changes.Has(MapChange::OverlayGeometry)) view_.requests_.Add(MapRequest::OverlayGeometry);
+}
+
+MapView::MapView(std::unique_ptr<MapWorld> world)
+    : world_(std::move(world)), viewport_(*world_), unit_(world_->ScreenToGeographic(kMapImageCentre)) {
+  AddOverlays();
+  StepToZoomLevel(ReadSettings(setting::ZoomLevel));
+  requests_.Add(MapRequest::Content);
+}
+
+void MapView::AddOverlays() {
+  MapImage& image = viewport_.Image();
+  const auto add = [&image](OverlayLayer layer, auto draw) {
+    image.SetOverlay(layer, [draw](MapCanvas& canvas, const MapWorld& world) {
+      MapPainter painter = canvas.Paint();
+      draw(painter, world);
+    });
+  };
+  add(OverlayLayer::Raster, [](MapPainter& painter, const MapWorld& world) {
+    if (TheMapPlugins().drawRaster) TheMapPlugins().drawRaster(painter, world);
+  });
+  add(OverlayLayer::Track, DrawTrackHistory);
+  image.SetOverlay(OverlayLayer::Route,
+                   [this](MapCanvas& canvas, const MapWorld& world) { DrawNavigationLines(canvas, world, icons_); });
+  add(OverlayLayer::Waypoints,
+      [this](MapPainter& painter, const MapWorld& world) { DrawWaypointIcons(painter, world, icons_); });
+  add(OverlayLayer::Path,
+      [this](MapPainter& painter, const MapWorld& world) { DrawPathOverlay(painter, world, icons_, path_); });
+  add(OverlayLayer::TerrainMarker, [this](MapPainter& painter, const MapWorld& world) {
+    DrawTerrainMarker(painter, world, unit_.Position().latLon);
+  });
+  add(OverlayLayer::JobFeatures, [this](MapPainter& painter, const MapWorld& world) {
+    if (TheMapPlugins().drawJobFeatures) TheMapPlugins().drawJobFeatures(painter, world, icons_);
+  });
+}
+
+void MapView::Update() {
+  if (unit_.Update(CursorActive())) {
+    viewport_.TurnTo(unit_.Rotation(), ActivePosition());
+    CentreOnActivePosition();
+  }
+  Redraw();
+}
+
+void MapView::Redraw() {
+  // Taken before the drawing, so that a request which arrives meanwhile gets a drawing of its own.
+  const MapRequests requests = requests_.Take();
+  if (requests.Has(MapRequest::Content)) viewport_.Invalidate();
+
+  const bool dataFields = ReadSettings(setting::MapDataFieldsShown);
+  const bool moved = requests.Has(MapRequest::OverlayGeometry) || dataFields != viewport_.HasDataFields();
+  viewport_.SetDataFields(dataFields);
+  if (moved || (!cursor_ && !unit_.IsPolar())) CentreOnActivePosition();
+
+  const bool trackUp = !cursor_ && ReadSettings(setting::MapOrientation) == MapOrientation::TrackUp;
+  viewport_.Render(trackUp ? ImageExtent::Narrow : ImageExtent::Full);
+  info_ = cursor_ ? InspectUnderCursor(*world_, viewport_.ScreenToImage(cursor_->pixel))
+                  : InspectAhead(*world_, unit_.PointOfAttention());
+}
+
+void MapView::Draw(Painter& screen) {
+  if (!requests_.Pending().Empty()) Redraw();
+  viewport_.Present(screen);
+
+  MapPainter painter(screen.Clipped(viewport_.Window()));
+  const std::optional<Point> marker = viewport_.ToScreen(unit_.Position().latLon);
+  if (marker && viewport_.Window().Inset(kMarkerMargin).Contains(*marker)) {
+    painter.DrawSymbol(PositionMarker(unit_.MarkerSymbol()), *marker);
+  }
+  if (ReadSettings(setting::MapOrientation) != MapOrientation::NorthUp) {
+    painter.DrawSymbol(NorthArrow(static_cast<int>(unit_.Rotation())), kNorthArrowCentre);
+  }
+  if (cursor_) painter.DrawSymbol(CursorPicture(), cursor_->pixel);
+}
+
+Point MapView::ActivePixel() const {
+  if (cursor_) return cursor_->pixel;
+  return viewport_.ToScreen(unit_.Position().latLon).value_or(viewport_.ViewPoint());
+}
+
+void MapView::CentreOnActivePosition() {
+  viewport_.CentreOn(ActivePosition());
+  if (cursor_) cursor_->pixel = viewport_.ViewPoint();
+}
+
+void MapView::FollowPosition() {
+  cursor_.reset();
+  reference_.reset();
+  requests_.Add(MapRequest::OverlayGeometry);
+  Update();
+}
+
+void MapView::ShowCursorAt(LatLon position) {
+  cursor_ = {position, viewport_.ViewPoint()};
+  requests_.Add(MapRequest::OverlayGeometry);
+  Update();
+}
+
+void MapView::SetCursorPixel(Point screen) {
+  cursor_ = {viewport_.PositionAt(screen), screen};
+  Redraw();
+}
+
+void MapView::PlaceCursor(Point screen) {
+  const Point pixel = ClampTo(screen, CursorBounds(viewport_));
+  // The widest views show the blank beyond a pole.
+  if (std::abs(viewport_.PositionAt(pixel).latitude) < kHalfPi) SetCursorPixel(pixel);
+}
+
+void MapView::MoveCursor(Point pixels) {
+  const Rect bounds = CursorBounds(viewport_);
+  const Point from = ClampTo(ActivePixel(), bounds);
+  const Point to = from + pixels;
+  if (LeadsFurtherIntoPolarCap(viewport_.PositionAt(from), viewport_.PositionAt(to))) return;
+  if (bounds.Contains(to)) return SetCursorPixel(to);
+  viewport_.ScrollBy(pixels);
+  SetCursorPixel(from);
+}
+
+void MapView::SetZoomLevel(int level) {
+  StepToZoomLevel(level);
+  Redraw();
+}
+
+void MapView::StepToZoomLevel(int level) {
+  CentreOnActivePosition();
+  const int steps = std::clamp(level, 1, ScaleLevels::kLastLevel) - world_->SyncZoomLevelToScale();
+  for (int step = 0; step < std::abs(steps); ++step) {
+    viewport_.ZoomOneLevel(steps < 0 ? Zoom::In : Zoom::Out, ActivePosition());
+  }
+  WriteSettings(setting::ZoomLevel, ZoomLevel());
+}
+
+void MapView::SetPath(std::vector<LatLon> path) {
+  path_ = std::move(path);
+  requests_.Add(MapRequest::OverlayPass);
+}
+
+MapView::State MapView::Save() const {
+  return {cursor_ ? std::optional(cursor_->position) : std::nullopt, reference_, ZoomLevel()};
+}
+
+void MapView::Restore(const State& state) {
+  path_.clear();
+  reference_ = state.reference;
+  cursor_.reset();
+  if (state.cursor) cursor_ = {*state.cursor, viewport_.ViewPoint()};
+  StepToZoomLevel(state.zoomLevel);
+  Update();
+}
+
+Result<std::unique_ptr<MapView>> OpenMapView() {
+  OpenIconSetFile(IconSetKind::Waypoints, ReadSettings(setting::WaypointIconSet));  // Else the built-in symbols serve.
+  Result<std::unique_ptr<MapWorld>> world = CreateMapWorld();
+  if (!world) return world.Error();
+  return std::make_unique<MapView>(std::move(*world));
+}
+
+void SetInitialMapZoom() { WriteSettings(setting::ZoomLevel, (ScaleLevels::kLastLevel + 1) / 2); }
+
+}  // namespace plotvista

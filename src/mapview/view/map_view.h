@@ -1,0 +1,117 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/store/map_link.h"
+#include "mapview/overlays/waypoint_overlay.h"
+#include "mapview/view/cursor_info.h"
+#include "mapview/view/map_viewport.h"
+#include "mapview/view/position_view.h"
+#include "mapview/world/redraw_requests.h"
+
+namespace plotvista {
+
+/// The one map that every map screen shows. It either follows the unit or has a cursor that the user moves.
+/// `Exists()` says whether there is a map. Each operation leaves the picture and `Info()` up to date. Main thread only:
+/// other threads call `RequestMapRedraw`.
+class MapView : public Singleton<MapView> {
+ public:
+  /// What a screen that borrows the map puts back when it closes.
+  struct State {
+    std::optional<LatLon> cursor;
+    std::optional<LatLon> reference;
+    int zoomLevel = 0;
+  };
+
+  /// Follows the unit, at the zoom level of the settings. Nothing is drawn yet. `MapPlugins` outlive it.
+  explicit MapView(std::unique_ptr<MapWorld> world);
+
+  MapWorld& World() { return *world_; }
+  const MapViewport& Viewport() const { return viewport_; }
+  const PositionView& Unit() const { return unit_; }
+
+  /// Takes in the newest fix and the settings, and serves the requests. Due at each refresh of a map screen.
+  void Update();
+  /// Draws the map with the unit's marker, the north arrow and the cursor. Pending requests are served first.
+  void Draw(Painter& screen);
+
+  bool CursorActive() const { return cursor_.has_value(); }
+  /// Of the cursor if there is one, else of the unit.
+  LatLon ActivePosition() const { return cursor_ ? cursor_->position : unit_.Position().latLon; }
+  /// The same on the screen.
+  Point ActivePixel() const;
+
+  /// Takes the cursor away.
+  void FollowPosition();
+  /// Centres the map on a position and puts the cursor there.
+  void ShowCursorAt(LatLon position);
+  /// Puts the cursor on a pixel of the screen, or as near to it as it may go.
+  void PlaceCursor(Point screen);
+  /// A cursor starts from the unit. At the edge of the window the map moves instead, but not on towards a pole.
+  void MoveCursor(Point pixels);
+
+  int ZoomLevel() const { return world_->ZoomLevel(); }
+  /// These centre the map on the active position, stop at the first and the last level, and store the level.
+  void SetZoomLevel(int level);
+  void ZoomOneLevel(Zoom direction) { SetZoomLevel(ZoomLevel() + (direction == Zoom::In ? -1 : 1)); }
+
+  /// From where the cursor's bearing and distance are measured. Nothing means the unit, wherever it goes.
+  void SetReferencePosition(std::optional<LatLon> position) { reference_ = position; }
+  LatLon ReferencePosition() const { return reference_.value_or(unit_.Position().latLon); }
+
+  /// A line of a screen's own on the map; empty for none.
+  void SetPath(std::vector<LatLon> path);
+
+  const CursorInfo& Info() const { return info_; }
+
+  State Save() const;
+  /// Also removes the path.
+  void Restore(const State& state);
+
+ private:
+  struct Cursor {
+    LatLon position;
+    Point pixel;
+  };
+
+  /// Turns what the stores report into requests.
+  class StoreLink final : public MapLink {
+   public:
+    explicit StoreLink(MapView& view) : view_(view) {}
+    void RequestMapRedraw(Flags<MapChange> changes) override;
+    void UpdateWaypointIcon(int, const WaypointRecord&, bool) override { view_.requests_.Add(MapRequest::OverlayPass); }
+    void EraseCursorLine() override { view_.requests_.Add(MapRequest::OverlayPass); }
+    bool CursorViewActive() const override { return view_.CursorActive(); }
+
+   private:
+    MapView& view_;
+  };
+
+  void AddOverlays();
+  void StepToZoomLevel(int level);
+  void CentreOnActivePosition();
+  void SetCursorPixel(Point screen);
+  void Redraw();
+
+  std::unique_ptr<MapWorld> world_;
+  MapViewport viewport_;
+  PositionView unit_;
+  std::optional<Cursor> cursor_;
+  std::optional<LatLon> reference_;
+  std::vector<LatLon> path_;
+  WaypointIcons icons_;
+  CursorInfo info_;
+  RedrawRequestWord requests_;
+  StoreLink link_{*this};
+};
+
+inline MapView& TheMapView() { return MapView::Instance(); }
+
+/// At start-up, once the containers are open: loads their map set and the waypoint icons that the settings name.
+Result<std::unique_ptr<MapView>> OpenMapView();
+
+/// For a unit without stored settings, before the map view is opened.
+void SetInitialMapZoom();
+
+}  // namespace plotvista
