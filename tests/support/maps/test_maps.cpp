@@ -35,9 +35,11 @@ Members SmallestBaseMap() {
   return members;
 }
 
-Members ImportDetailMap(std::string_view geoJson) {
+Members ImportDetailMap(std::string_view geoJson) { return ImportDetailMap(ValueOf(mkmap::ParseGeoJson(geoJson))); }
+
+Members ImportDetailMap(std::span<const mkmap::SourceFeature> features) {
   const auto table = ValueOf(mkmap::ParseLayerTable(ReadText(SourcePath("data/maps/detail_layers.txt"))));
-  return ValueOf(mkmap::BuildMap(ValueOf(mkmap::ParseGeoJson(geoJson)), table, {}));
+  return ValueOf(mkmap::BuildMap(features, table, {}));
 }
 
 Members MonacoMap() { return ImportDetailMap(ReadText(FieldDataPath("maps/monaco.geojson"))); }

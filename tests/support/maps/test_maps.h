@@ -18,6 +18,7 @@ Members SmallestBaseMap();
 
 /// A detail map made by data/maps/detail_layers.txt.
 Members ImportDetailMap(std::string_view geoJson);
+Members ImportDetailMap(std::span<const mkmap::SourceFeature> features);
 
 /// Monaco from the field data, as a detail map. Call `REQUIRE_FIELD_DATA()` first.
 Members MonacoMap();
