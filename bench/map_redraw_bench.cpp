@@ -61,7 +61,7 @@ void RedrawMonaco(benchmark::State& state) {
 
 BENCHMARK(RedrawMonaco)
     ->ArgNames({"copies", "level"})
-    ->ArgsProduct({{1, kCopiesInRow * kCopiesInRow}, benchmark::CreateDenseRange(1, ScaleLevels::kLastLevel, 1)})
+    ->ArgsProduct({{1, kCopiesInRow* kCopiesInRow}, benchmark::CreateDenseRange(1, ScaleLevels::kLastLevel, 1)})
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace

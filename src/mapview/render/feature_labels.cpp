@@ -18,6 +18,9 @@ constexpr int kNamesAcrossView = 10;
 constexpr int kMidpointLabelsAcrossView = 5;
 /// A name may be this many times as long as the stretch that it is written along.
 constexpr int kNameOverhang = 2;
+/// From this version of a map on, all names count as equally long when a stretch is looked for.
+constexpr int kNominalLengthVersion = 1000;
+constexpr std::size_t kNominalNameLength = 10;
 
 /// The priority of the labels of a layer that has no search group, and so no classes.
 constexpr int DefaultPriority(LabelKind kind) { return kind == LabelKind::Point ? 1 : kind == LabelKind::Line ? 2 : 3; }
@@ -127,23 +130,26 @@ void FeatureLabels::RequestLineLabels(const LayerView& layer, const FeatureReade
     std::optional<std::string> name = layer.Set().search.ReadFeatureName(layer.Number(), line);
     if (!name) return;
     LabelRecord named{.text = *name};
-    if (!ClassifyShield(named, *label->deferred->road)) return OfferNameAlong(*name, pixels);
+    if (!ClassifyShield(named, *label->deferred->road)) return OfferNameAlong(*name, layer.Map(), pixels);
   }
   if (IsWorthLabel(layer.BoxOnScreen(line))) QueueAtMidpoints(std::move(*label), pixels);
 }
 
-void FeatureLabels::OfferNameAlong(std::string_view name, std::span<const Point> pixels) {
-  const double nameLength = name.size() * streetNames_.CharacterWidth();
+void FeatureLabels::OfferNameAlong(std::string_view name, const MapInfo& map, std::span<const Point> pixels) {
+  const std::size_t characters = map.versionNumber >= kNominalLengthVersion ? kNominalNameLength : name.size();
+  const double nameLength = characters * streetNames_.CharacterWidth();
   std::optional<Point> last;
   for (std::size_t i = 0; i + 1 < pixels.size(); i += 2) {
-    const Segment stretch = {pixels[i], pixels[i + 1]};
-    const Point middle = Midpoint(stretch);
+    // Only what is in view counts: from close by, the middle of a street is mostly far outside.
+    const std::optional<Segment> stretch = ClipSegmentToRect({pixels[i], pixels[i + 1]}, view_);
+    if (!stretch) continue;
+    const Point middle = Midpoint(*stretch);
     if (last && (!AreApart(*last, middle, view_, kNamesAcrossView) || Length(Extent(*last, middle)) < nameLength)) {
       continue;
     }
-    const MapPoint extent = Extent(stretch.from, stretch.to);
+    const MapPoint extent = Extent(stretch->from, stretch->to);
     if ((extent.x + extent.y) * kNameOverhang <= nameLength) continue;
-    streetNames_.AddCandidate(name, InReadingOrder(stretch));
+    streetNames_.AddCandidate(name, InReadingOrder(*stretch));
     last = middle;
   }
 }

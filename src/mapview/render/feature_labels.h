@@ -30,7 +30,7 @@ class FeatureLabels {
                                                     LabelKind kind);
   /// The feature is large enough to be seen under a label.
   bool IsWorthLabel(Rect box) const;
-  void OfferNameAlong(std::string_view name, std::span<const Point> pixels);
+  void OfferNameAlong(std::string_view name, const MapInfo& map, std::span<const Point> pixels);
   void QueueAtMidpoints(LabelRecord label, std::span<const Point> pixels);
 
   Rect view_;

@@ -123,7 +123,8 @@ TEST_F(WholeMaps, StartUpFindsTheDemoTown) {
   EXPECT_EQ(set_.searchGroups.at(town.searchGroups.first + town.addressGroup).name, "Streets");
   EXPECT_THAT(Find(Around(49.2, 9.9, 0.0001)),
               testing::ElementsAre("Built_Up: ", "Main_Roads: High Street", "Minor_Streets: Church Lane",
-                                   "Road_Numbers: B12", "Through_Roads: Bridge Street"));
+                                   "Road_Grid: Bridge Street", "Road_Numbers: B12", "Street_Grid: Church Lane",
+                                   "Through_Roads: Bridge Street"));
 
   std::map<std::string, std::string_view> symbols;
   ForEach(town.boundingBox, QueryMode::All, [&](std::size_t layer, const FeatureReader& feature) {

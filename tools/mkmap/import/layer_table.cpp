@@ -11,6 +11,9 @@
 namespace plotvista::mkmap {
 namespace {
 
+/// Maps have no name for white, but draw in it whatever has a colour that they do not know.
+bool IsColour(std::string_view name) { return name == "WHITE" || ColourByName(name); }
+
 /// Leaves room for the prefix that keeps the names of a base map's layers apart from a detail map's.
 constexpr std::size_t kLongestName = 24;
 /// Features hold their category and subcategory in a byte each, of which 0 and 255 mean none.
@@ -111,7 +114,7 @@ void ReadLayer(Row& row, LayerTable& table) {
   LayerRule layer{.name = row.NextName(table.layers),
                   .kind = Kind,
                   .group = row.NextReference(table.groups),
-                  .colour = row.NextKnown(ColourByName, "colour"),
+                  .colour = row.NextKnown(IsColour, "colour"),
                   .style = row.NextKnown(DrawStyleByName, "style"),
                   .levels = {.shown = row.Levels(row.Next())}};
   const std::string_view labels = row.Next();

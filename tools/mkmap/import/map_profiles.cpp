@@ -46,10 +46,12 @@ std::string RectText(const MapRect& rect) {
   return Format("%.5f %.5f %.5f %.5f", rect.min.x, rect.max.x, rect.min.y, rect.max.y);
 }
 
-/// What is never shown, or shown at the widest zoom, stays so.
+/// What is never shown, or shown at the closest or the widest zoom, stays so. Both ends move, so that a layer that
+/// takes over from another still does.
 LevelRange AtDetailStep(LevelRange range, std::size_t step) {
   if (range.to == 0 || range.to == ScaleLevels::kLastLevel) return range;
-  return {range.from, std::clamp(range.to + kLevelsGained[step], range.from, ScaleLevels::kLastLevel)};
+  const auto moved = [step](int level) { return std::clamp(level + kLevelsGained[step], 1, ScaleLevels::kLastLevel); };
+  return {range.from == 1 ? 1 : moved(range.from), moved(range.to)};
 }
 
 std::vector<std::size_t> GroupsWithRole(const LayerTable& table, std::initializer_list<GroupRole> roles) {
@@ -99,7 +101,8 @@ void WriteIdentity(ProfileText& out, const MapOptions& options) {
   }
   out.Section("MAP_INFO");
   if (!options.name.empty()) out.Key("MAP_NAME", Utf8ToWindows1252(options.name));
-  out.Key("VERSION", "1.0");
+  // Not "1.0": the map view would then take every name to be ten letters long, and write long ones far off their road.
+  out.Key("VERSION", "1");
 }
 
 void WriteRegion(ProfileText& out, const LayerTable& table, const MapRect& bounds) {
