@@ -5,8 +5,8 @@
 
 namespace plotvista {
 
-/// One that no road, river or border of the maps has.
-inline constexpr Colour kTrackColour = kPalette[15];
+/// A violet outside the maps' palette, so that no road or border is taken for the track.
+inline constexpr Colour kTrackColour = Colour::Rgb(128, 0, 208);
 
 /// The track log, if the settings show it. While it is being recorded, it runs on to where the unit is now. A pause of
 /// four hours leaves a gap.

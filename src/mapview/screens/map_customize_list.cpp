@@ -8,7 +8,7 @@
 namespace plotvista {
 namespace {
 
-constexpr Rect kArea{30, 90, 209, 209};
+constexpr Rect kArea{30, 100, 209, 199};
 
 constexpr bool NeedsRelief(MapPaneMode mode) {
   return mode == MapPaneMode::HorizontalProfile || mode == MapPaneMode::TerrainProjection;

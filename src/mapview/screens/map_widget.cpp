@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/text.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/settings.h"
 #include "core/values/headings.h"

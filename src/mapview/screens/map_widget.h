@@ -11,9 +11,9 @@ namespace plotvista {
 /// Where a map screen has its pane while the data fields are shown. Without them, the map needs most of that room.
 inline constexpr Rect kMapPaneRect{0, 260, 239, 319};
 
-/// The map on a screen, which must exist: add it first, and the panes after it. It takes the focus, and with that the
-/// zoom keys and the keys that move the cursor; the pen places the cursor. Without data fields it has a strip below
-/// it that tells what is under the cursor.
+/// Shows the `MapView`, which must exist. Add it to a screen first, and the panes after it. It takes the focus, and
+/// with that the zoom keys and the keys that move the cursor; the pen places the cursor. Without data fields it has a
+/// strip below it that tells what is under the cursor.
 class MapWidget : public KitWidget {
  public:
   MapWidget();

@@ -34,6 +34,9 @@ void MapWorld::ShowInitialView() {
 void MapWorld::SetViewCentre(LatLon position) {
   const MapPoint centre = ToMapPoint(position);
   ShowWorldBoxAround({centre, centre});
+  // The image's middle lies between four pixels. From there, rounding would shift the map at every centring.
+  view_.OffsetWorld(centre - view_.ScreenToWorld(kMapImageCentre));
+  RefreshReliefView();
   viewCentre_ = position;
   viewCentrePixel_ = GeographicToScreen(position);
 }
