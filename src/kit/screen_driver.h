@@ -5,6 +5,10 @@
 
 namespace plotvista {
 
+/// At the normal step, colours are shown as they were drawn.
+inline constexpr int kNormalContrast = 5;
+inline constexpr int kHighestContrast = 16;
+
 /// The kit's hold on the frame buffer. It remembers the texts of the latest picture.
 class KitScreenDriver {
  public:
@@ -15,13 +19,17 @@ class KitScreenDriver {
     log_ = {};
     return Painter(display_.Frame(), &log_);
   }
-  void EndDraw() { display_.Present(); }
+  void EndDraw();
+
+  /// From the next picture on; 0 to `kHighestContrast`.
+  void SetContrast(int step);
 
   const std::vector<DrawnText>& Texts() const { return log_.Texts(); }
 
  private:
   Display& display_;
   TextLog log_;
+  int contrast_ = kNormalContrast;
 };
 
 }  // namespace plotvista

@@ -66,6 +66,7 @@ enum class CommandId {
   SurveySettings,     ///< the Survey key
   UpdateGoToFeature,  ///< "Yes" on arriving at a feature of the job
   FirstLanguage,      ///< the start-up's language list, which goes on to the DisclaimerScreen
+  Alarms,             ///< the alarm limits, from the setup menu
   ChooseRegion,       ///< initialises a unit that has no position
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/store/fix_store.h"
+#include "shell/contrast.h"
 #include "core/store/settings.h"
 #include "platform/files/volumes.h"
 #include "platform/last_key.h"
@@ -30,10 +31,10 @@ void AddBand(KitWidget& screen, Rect area, TextId id, FontId font) {
 }
 
 bool HandleContrastKey(Key key) {
-  constexpr int kHighestContrast = 16;
   if (key != Key::Left && key != Key::Right) return false;
   const int contrast = ReadSettings(setting::Contrast) + (key == Key::Left ? 1 : -1);
   WriteSettings(setting::Contrast, std::clamp(contrast, 0, kHighestContrast));
+  ApplyDisplayContrast();
   return true;
 }
 
@@ -47,6 +48,7 @@ void OpenStartPageOrWarning() {
 }  // namespace
 
 void ShowFirstScreen() {
+  ApplyDisplayContrast();
   TheDesktop().Add<Backdrop>();
   if (ReadSettings(setting::StartKind) == StartKind::SkipSplash) {
     WriteSettings(setting::StartKind, StartKind::Normal);

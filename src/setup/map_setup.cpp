@@ -1,0 +1,157 @@
+// What the map shows, and which map files it is drawn from.
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+
+#include "core/store/map_link.h"
+#include "jobs/logging/job_store.h"
+#include "mapstore/config/poi_category_list.h"
+#include "mapstore/container/map_catalog.h"
+#include "mapstore/container/map_containers.h"
+#include "mapview/world/map_world.h"
+#include "mapview/world/layer_styles.h"
+#include "platform/files/names.h"
+#include "setup/setup_pages.h"
+#include "texts/format_text.h"
+
+namespace plotvista {
+namespace {
+
+void RedrawMap() {
+  if (MapWorld::Exists()) {
+    MapWorld& world = MapWorld::Instance();
+    SwitchLayerStyleVariant(world.Set(), ReadSettings(setting::MapPrimaryUsage));
+    world.UpdateLayerVisibility();
+  }
+  NotifyMap(MapChange::Content);
+}
+
+/// The seven fixed spacings are named in the large distance unit.
+Options TrackModeOptions() {
+  Options options = InOrder({TextId::TrackModeOff, TextId::TrackModeAuto, TextId::TrackModeAutoDetailed});
+  const DistanceUnit unit = ReadSettings(setting::DistanceUnit);
+  const TextId first = unit == DistanceUnit::KilometresMetres     ? TextId::Every0Point01Km
+                       : unit == DistanceUnit::NauticalMilesYards ? TextId::Every0Point01Nm
+                                                                  : TextId::Every0Point01Mi;
+  for (int step = 0; std::ssize(options) <= setting::TrackMode.last; ++step) options.emplace_back(first + step, options.size());
+  return options;
+}
+
+void AddPoiSwitches(FormScreen& form) {
+  if (!MapWorld::Exists() || !MapWorld::Instance().Set().search) return;
+  const auto categories = std::make_shared<PoiCategoryList>(*MapWorld::Instance().Set().search);
+  if (categories->Count() > 0) form.AddSeparator();
+  for (std::size_t i = 0; i < std::min(categories->Count(), setting::kPoiCategoryCount); ++i) {
+    form.AddSwitch(categories->Name(i), Bind(setting::PoiVisibility(i), [categories] {
+                     categories->ApplyVisibility();
+                     RedrawMap();
+                   }));
+  }
+}
+
+void AddFeatureTypeSwitches(FormScreen& form) {
+  ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
+  if (!job) return;
+  form.AddSeparator();
+  for (std::size_t i = 0; i < job->typeVisible.size(); ++i) {
+    form.AddSwitch(job->container.types[i].name, {[job, i] { return job->typeVisible[i]; }, [job, i](bool visible) {
+                                                    job->typeVisible[i] = visible;
+                                                    RedrawMap();
+                                                  }});
+  }
+}
+
+void OpenLayerSetup() {
+  FormScreen& form = OpenForm(TextId::Layer);
+  form.AddSwitch(TextId::Waypoints, Bind(setting::ShowWaypoints, RedrawMap));
+  form.AddSwitch(TextId::TrackLines, Bind(setting::ShowTrackLines, RedrawMap));
+  form.AddSwitch(TextId::TopoLines, Bind(setting::ShowTopoLines, RedrawMap));
+  form.AddSwitch(TextId::DepartDestLine, Bind(setting::ShowDepartDestLine, RedrawMap));
+  form.AddSwitch(TextId::PosDestLine, Bind(setting::ShowPosDestLine, RedrawMap));
+  AddFeatureTypeSwitches(form);
+  AddPoiSwitches(form);
+}
+
+/// One of the three kinds of map file: the settings that name it, and what makes a file fit for it.
+struct MapSlot {
+  TextId title;
+  Setting<std::string> name;
+  Setting<int> volume;
+  std::optional<TextId> offText;
+  std::optional<std::string_view> markerMember;
+  std::vector<MapCatalogEntry> files;
+};
+
+void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
+  if (!file.name.empty() && slot.markerMember && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
+    return ShowError(FormatText(TextId::InvalidFile, file.name));
+  }
+  WriteSettings(slot.name, file.name);
+  WriteSettings(slot.volume, static_cast<int>(file.volume));
+  if (const ActiveJob* job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr) {
+    WriteSettings(setting::JobToReopen, job->file.name);
+  }
+  RestartWithoutStartUpScreens();
+}
+
+void ChooseMap(const MapSlot& slot) {
+  constexpr int kOff = -1;
+  Options options;
+  int present = kOff;
+  if (slot.offText) options.emplace_back(*slot.offText, kOff);
+  for (int i = 0; const MapCatalogEntry& file : slot.files) {
+    options.emplace_back(file.volume == Volume::Card ? file.name + " (SD)" : file.name, i);
+    if (CompareFolded(file.name, ReadSettings(slot.name)) == 0 &&
+        (present == kOff || static_cast<int>(file.volume) == ReadSettings(slot.volume))) {
+      present = i;
+    }
+    ++i;
+  }
+  TheDesktop().Add<ChoiceList>(slot.title, options, present, [slot, present](int chosen) {
+    if (chosen != present) UseMap(slot, chosen == kOff ? MapCatalogEntry{} : slot.files[chosen]);
+  });
+}
+
+std::vector<MapCatalogEntry> ListRasterMaps() {
+  std::vector<MapCatalogEntry> files;
+  for (const Volume volume : kStorageVolumes) std::ranges::copy(ListMatchingFiles(volume, "*.TIF"), std::back_inserter(files));
+  return files;
+}
+
+std::vector<MapCatalogEntry> EntriesOf(const MapCatalog& catalog) { return {catalog.Entries().begin(), catalog.Entries().end()}; }
+
+}  // namespace
+
+void OpenMapSetup() {
+  FormScreen& form = OpenForm(TextId::MapSetup);
+  form.AddChoice(TextId::Orientation, Bind(setting::MapOrientation, RedrawMap),
+                 InOrder({TextId::TrackUp, TextId::CourseUp, TextId::NorthUp}));
+  form.AddChoice(TextId::MapDetail, Bind(setting::MapDetail, RedrawMap),
+                 InOrder({TextId::Highest, TextId::High, TextId::Medium, TextId::Low, TextId::Lowest}));
+  form.AddChoice(TextId::PrimaryUsage, Bind(setting::MapPrimaryUsage, RedrawMap), InOrder({TextId::Land, TextId::Marine}));
+  form.AddChoice(TextId::TrackMode,
+                 Bind(setting::TrackMode, [] { WriteSettings(setting::TrackModeSaved, ReadSettings(setting::TrackMode)); }),
+                 TrackModeOptions());
+  form.AddAction(TextId::Layer, OpenLayerSetup);
+}
+
+void OpenMapSelection() {
+  MapCatalogs& catalogs = MapCatalogs::Instance();
+  const MapSlot slots[] = {
+      {TextId::Basemap, setting::BaseMapName, setting::BaseMapVolume, std::nullopt, kBaseMarkerMember, EntriesOf(catalogs.ListBaseMaps())},
+      {TextId::DetailMap, setting::DetailMapName, setting::DetailMapVolume, TextId::DetailMapOff, kMapListMember, EntriesOf(catalogs.ListDetailMaps())},
+      {TextId::RasterMap, setting::RasterMapName, setting::RasterMapVolume, TextId::RasterMapOff, std::nullopt, ListRasterMaps()},
+  };
+  FormScreen& form = OpenForm(TextId::SelectMap);
+  for (const MapSlot& slot : slots) {
+    form.AddAction(
+        slot.title, [slot] { ChooseMap(slot); },
+        [field = slot.name] {
+          const std::string name = ReadSettings(field);
+          return name.empty() ? std::string(Text(TextId::Off)) : name;
+        });
+  }
+}
+
+}  // namespace plotvista

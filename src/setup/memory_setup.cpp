@@ -1,0 +1,67 @@
+// Where data is stored, and the commands that clear it.
+
+#include "core/navigate/clear_memory.h"
+#include "core/store/track_log.h"
+#include "jobs/logging/job_store.h"
+#include "setup/setup_pages.h"
+
+namespace plotvista {
+namespace {
+
+bool IsLoggingData() { return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen(); }
+
+void UseStorage(int choice) {
+  const auto volume = static_cast<DataVolume>(choice);
+  if (volume == ReadSettings(setting::DataVolume)) return;
+  if (IsLoggingData()) return ShowError(TextId::CannotChangeStorage);
+  if (volume == DataVolume::Card && !IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
+  WriteSettings(setting::DataVolume, volume);
+  ShowMessage(volume == DataVolume::Card ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);
+}
+
+/// The settings also choose the maps, the ports and the engine's mode, so the program starts afresh with the new ones.
+void ResetSettings() {
+  std::vector<std::pair<Setting<bool>, bool>> kept;
+  for (const Setting<bool>& flag : {setting::PositionInitFlag, setting::StartedFlag, setting::ResetKeptFlag}) {
+    kept.emplace_back(flag, ReadSettings(flag));
+  }
+  ResetSettingsToFactory();
+  for (const auto& [flag, value] : kept) WriteSettings(flag, value);
+  RestartWithoutStartUpScreens();
+}
+
+void ClearEverything() {
+  ClearMemoryAndRestart([] { RequestExit(ExitKind::Restart); });
+}
+
+struct ClearCommand {
+  TextId name;
+  TextId question;
+  void (*clear)();
+};
+
+constexpr ClearCommand kClearCommands[] = {
+    {TextId::ClearTrackHistory, TextId::AskClearTrack, ClearTrackLogAndRedraw},
+    {TextId::ClearWptsRoutes, TextId::AskClearWaypointsAndRoutes, ClearAllWaypointsAndRoutes},
+    {TextId::Routes, TextId::AskClearRoutes, ClearAllRoutes},
+    {TextId::ResetDefault, TextId::AskResetToDefault, ResetSettings},
+    {TextId::All, TextId::AskClearAllMemory, ClearEverything},
+};
+
+}  // namespace
+
+void ChooseStorage() {
+  TheDesktop().Add<ChoiceList>(TextId::Storage, InOrder({TextId::InternalMemory, TextId::SdCard}),
+                               static_cast<int>(ReadSettings(setting::DataVolume)), UseStorage);
+}
+
+void OpenClearMemoryMenu() {
+  FormScreen& form = OpenForm(TextId::ClearMenu);
+  for (const ClearCommand& command : kClearCommands) {
+    form.AddAction(command.name, [&command] {
+      if (AskQuestion(command.question, TextId::Warning)) command.clear();
+    });
+  }
+}
+
+}  // namespace plotvista

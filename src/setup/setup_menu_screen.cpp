@@ -1,0 +1,60 @@
+#include "setup/setup_menu_screen.h"
+
+#include <array>
+#include <numeric>
+
+#include "core/store/memory_file.h"
+#include "setup/initialise_screens.h"
+#include "setup/language_screen.h"
+#include "setup/setup_pages.h"
+#include "shell/contrast.h"
+#include "shell/menu/sibling_program.h"
+
+namespace plotvista {
+namespace {
+
+Options ContrastSteps() {
+  std::array<int, kHighestContrast + 1> steps{};
+  std::iota(steps.begin(), steps.end(), 0);
+  return Numbers(steps);
+}
+
+void OpenCoordinateMenu() {
+  FormScreen& form = OpenForm(TextId::CoordSystem);
+  form.AddAction(TextId::Primary, [] { OpenCoordinateSetup(PositionDisplay::Primary); });
+  form.AddAction(TextId::Secondary, [] { OpenCoordinateSetup(PositionDisplay::Secondary); });
+}
+
+}  // namespace
+
+SetupMenuScreen::SetupMenuScreen() : FormScreen(TextId::SetupMenu) {
+
+  AddAction(TextId::Initialize, [] { TheDesktop().Add<RegionScreen>(); });
+  AddAction(TextId::MapSetup, OpenMapSetup);
+  AddAction(TextId::SelectMap, OpenMapSelection);
+  AddAction(TextId::NavScreens, OpenNavScreensSetup);
+  AddAction(TextId::CoordSystem, OpenCoordinateMenu);
+  AddAction(TextId::NavUnits, OpenUnitsSetup);
+  AddChoice(TextId::TimeFormat, Bind(setting::TimeFormat), InOrder({TextId::Local24Hours, TextId::LocalAmPm, TextId::Utc}));
+  AddChoice(TextId::NorthReference, Bind(setting::NorthReference), InOrder({TextId::True, TextId::Magnetic}));
+  if (TheShell().IsOffered(CommandId::Alarms)) AddAction(TextId::Alarms, [] { TheShell().Run(CommandId::Alarms); });
+  AddChoice(TextId::Beeper, Bind(setting::BeeperMode), InOrder({TextId::Off, TextId::KeysOnly, TextId::AlarmsOnly, TextId::KeysAndAlarms}));
+  AddAction(TextId::Simulate, OpenSimulatorSetup);
+  AddAction(TextId::NmeaOutput, OpenNmeaSetup);
+  AddAction(TextId::Storage, ChooseStorage,
+            [] { return Text(ReadSettings(setting::DataVolume) == DataVolume::Card ? TextId::SdCard : TextId::InternalMemory); });
+  AddAction(TextId::ClearMemory, OpenClearMemoryMenu);
+  AddChoice(TextId::Contrast, Bind(setting::Contrast, ApplyDisplayContrast), ContrastSteps());
+  AddAction(TextId::Language, [] { TheDesktop().Add<LanguageScreen>(); });
+  AddSeparator();
+  AddAction(TextId::Display, [] { RunSiblingProgram("lcdcontrol.exe"); });
+  AddAction("Bluetooth", [] { RunSiblingProgram("btmanager.exe"); });
+}
+
+void SetupMenuScreen::OnDestroy() { TheDesktop().Post(SaveOrReport); }
+
+void SaveOrReport() {
+  if (!SaveMemoryFile()) ShowError(TextId::ErrorWritingFile);
+}
+
+}  // namespace plotvista
