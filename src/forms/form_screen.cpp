@@ -9,23 +9,31 @@
 namespace plotvista {
 namespace {
 
-constexpr int kRowPadding = 2;
+constexpr int kRowPadding = 3;
 constexpr int kIndent = 4;
+constexpr int kRoomForBoth = 210;  ///< Pixels, leaving a gap and the scroll bar.
 constexpr FontId kCaptionFont = FontId::BArial15;
 constexpr FontId kValueFont = FontId::BArial13;
 
-/// The value stands below the caption, so that neither is cut short in any language.
+/// The value stands beside the caption where both fit, and else below it, so that neither is cut in any language.
 struct FormRow final : KitListItem {
+  bool NeedsTwoLines() const {
+    const std::string value = detail.Get();
+    return !value.empty() && TextWidth(text.Get(), kCaptionFont) + TextWidth(value, kValueFont) > kRoomForBoth;
+  }
+
   int Height() const override {
-    return TextHeight(kCaptionFont) + (detail.Get().empty() ? 0 : TextHeight(kValueFont)) + 2 * kRowPadding;
+    return TextHeight(kCaptionFont) + (NeedsTwoLines() ? TextHeight(kValueFont) : 0) + 2 * kRowPadding;
   }
 
   void Draw(Painter& painter, Rect row, Colour ink) const override {
-    row = row.Inset(kIndent, kRowPadding);
-    painter.DrawText(row.CutTop(TextHeight(kCaptionFont)), text.Get(), {.font = kCaptionFont, .colour = ink});
-    if (row.Empty()) return;
+    const std::string value = detail.Get();
+    Rect captionArea = row.Inset(kIndent, kRowPadding);
+    const Rect valueArea = NeedsTwoLines() ? captionArea.CutBottom(TextHeight(kValueFont))
+                                           : captionArea.CutRight(TextWidth(value, kValueFont));
+    painter.DrawText(captionArea, text.Get(), {.font = kCaptionFont, .colour = ink});
     const Colour valueInk = ink == theme::kText ? theme::kFocus : ink;
-    painter.DrawText(row, detail.Get(), {.font = kValueFont, .align = Align::Right, .colour = valueInk});
+    painter.DrawText(valueArea, value, {.font = kValueFont, .align = Align::Right, .colour = valueInk});
   }
 };
 

@@ -9,9 +9,12 @@ constexpr int kPercentPerContrastStep = 8;
 
 void StretchAboutGrey(Surface& picture, int percent) {
   constexpr int kMidGrey = 128;
-  const auto stretch = [percent](int level) { return std::clamp(kMidGrey + (level - kMidGrey) * percent / 100, 0, 255); };
+  const auto stretch = [percent](int level) {
+    return std::clamp(kMidGrey + (level - kMidGrey) * percent / 100, 0, 255);
+  };
   for (int y = 0; y < picture.Height(); ++y) {
-    for (Colour& pixel : picture.Row(y)) pixel = Colour::Rgb(stretch(pixel.Red()), stretch(pixel.Green()), stretch(pixel.Blue()));
+    for (Colour& pixel : picture.Row(y))
+      pixel = Colour::Rgb(stretch(pixel.Red()), stretch(pixel.Green()), stretch(pixel.Blue()));
   }
 }
 

@@ -7,6 +7,9 @@
 
 namespace plotvista {
 
+/// In the settings, in place of the detail map's name.
+inline constexpr std::string_view kNoDetailMapName = "invalidX.img";
+
 /// The map store's one-of-a-kind objects. It is made after the device, and outlives everything that reads map data.
 struct MapStore {
   MemBudget budget;

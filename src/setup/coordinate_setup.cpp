@@ -39,8 +39,8 @@ Options FormatOptions() {
 }
 
 Options PrecisionOptions(const Setting<int>& precision) {
-  Options options = InOrder({"0.001 m", TextId::Precision10Meters, TextId::Precision100Meters, TextId::Precision1000Meters,
-                             TextId::Precision10000Meters});
+  Options options = InOrder({"0.001 m", TextId::Precision10Meters, TextId::Precision100Meters,
+                             TextId::Precision1000Meters, TextId::Precision10000Meters});
   options.erase(options.begin() + precision.last + 1, options.end());
   return options;
 }
@@ -111,21 +111,27 @@ void OpenUserDatumSetup(PositionDisplay display) {
   };
   addRow(
       TextId::SemiMajorAxis, [](const DatumRecord& datum) { return datum.ellipsoid.semiMajorAxis; },
-      [](DatumRecord& datum, double metres) { datum.ellipsoid.semiMajorAxis = metres; }, NumberFormat(6'300'000, 6'400'000, 3));
+      [](DatumRecord& datum, double metres) { datum.ellipsoid.semiMajorAxis = metres; },
+      NumberFormat(6'300'000, 6'400'000, 3));
   addRow(
       TextId::InverseFlattening, [](const DatumRecord& datum) { return 1 / datum.ellipsoid.flattening; },
       [](DatumRecord& datum, double inverse) { datum.ellipsoid.flattening = 1 / inverse; }, NumberFormat(250, 350, 9));
 
-  const EntryFormat<double> shift = NumberFormat(-9999.999, 9999.999, 3), small = NumberFormat(-99.999999, 99.999999, 6);
+  const EntryFormat<double> shift = NumberFormat(-9999.999, 9999.999, 3),
+                            small = NumberFormat(-99.999999, 99.999999, 6);
   const std::tuple<TextId, double DatumRecord::*, EntryFormat<double>> parameters[] = {
-      {TextId::DeltaX, &DatumRecord::dX, shift},    {TextId::DeltaY, &DatumRecord::dY, shift},
-      {TextId::DeltaZ, &DatumRecord::dZ, shift},    {TextId::RotationX, &DatumRecord::rX, small},
-      {TextId::RotationY, &DatumRecord::rY, small}, {TextId::RotationZ, &DatumRecord::rZ, small},
+      {TextId::DeltaX, &DatumRecord::dX, shift},
+      {TextId::DeltaY, &DatumRecord::dY, shift},
+      {TextId::DeltaZ, &DatumRecord::dZ, shift},
+      {TextId::RotationX, &DatumRecord::rX, small},
+      {TextId::RotationY, &DatumRecord::rY, small},
+      {TextId::RotationZ, &DatumRecord::rZ, small},
       {TextId::ScaleFactorPpm, &DatumRecord::scalePpm, small},
   };
   for (const auto& [caption, member, format] : parameters) {
     addRow(
-        caption, std::mem_fn(member), [field = member](DatumRecord& datum, double value) { datum.*field = value; }, format);
+        caption, std::mem_fn(member), [field = member](DatumRecord& datum, double value) { datum.*field = value; },
+        format);
   }
 }
 

@@ -6,7 +6,17 @@ namespace plotvista {
 namespace {
 
 /// The numbers are those of the area unit setting.
-enum AreaUnitNumber { kSquareMetres, kHectares, kSquareKilometres, kSquareFeet, kSquareSurveyFeet, kAcres, kSurveyAcres, kSquareMiles, kSquareNauticalMiles };
+enum AreaUnitNumber {
+  kSquareMetres,
+  kHectares,
+  kSquareKilometres,
+  kSquareFeet,
+  kSquareSurveyFeet,
+  kAcres,
+  kSurveyAcres,
+  kSquareMiles,
+  kSquareNauticalMiles
+};
 
 struct UnitSet {
   TextId name;
@@ -17,11 +27,14 @@ struct UnitSet {
 };
 
 constexpr UnitSet kUnitSets[] = {
-    {TextId::UnitsMetric, DistanceUnit::KilometresMetres, SpeedUnit::KilometresPerHour, AltitudeUnit::Metres, kHectares},
+    {TextId::UnitsMetric, DistanceUnit::KilometresMetres, SpeedUnit::KilometresPerHour, AltitudeUnit::Metres,
+     kHectares},
     {TextId::UnitsFeet, DistanceUnit::MilesFeet, SpeedUnit::MilesPerHour, AltitudeUnit::Feet, kAcres},
     {TextId::UnitsYards, DistanceUnit::MilesYards, SpeedUnit::MilesPerHour, AltitudeUnit::Feet, kAcres},
-    {TextId::UnitsSurveyFeet, DistanceUnit::MilesSurveyFeet, SpeedUnit::MilesPerHour, AltitudeUnit::SurveyFeet, kSurveyAcres},
-    {TextId::UnitsNautical, DistanceUnit::NauticalMilesYards, SpeedUnit::Knots, AltitudeUnit::Feet, kSquareNauticalMiles},
+    {TextId::UnitsSurveyFeet, DistanceUnit::MilesSurveyFeet, SpeedUnit::MilesPerHour, AltitudeUnit::SurveyFeet,
+     kSurveyAcres},
+    {TextId::UnitsNautical, DistanceUnit::NauticalMilesYards, SpeedUnit::Knots, AltitudeUnit::Feet,
+     kSquareNauticalMiles},
 };
 
 /// -1 for a mixture of the user's own.
@@ -50,23 +63,30 @@ void OpenUnitsSetup() {
   for (const UnitSet& set : kUnitSets) sets.emplace_back(set.name, sets.size());
   form.AddChoice<int>(TextId::Units, {PresentUnitSet, ApplyUnitSet}, sets);
   form.AddSeparator();
-  form.AddChoice(TextId::Distance, Bind(setting::DistanceUnit),
-                 InOrder({TextId::NautMilesYd, TextId::MilesFt, TextId::KilometersMeters, TextId::MilesYd, TextId::MilesSrvFt}));
+  form.AddChoice(
+      TextId::Distance, Bind(setting::DistanceUnit),
+      InOrder({TextId::NautMilesYd, TextId::MilesFt, TextId::KilometersMeters, TextId::MilesYd, TextId::MilesSrvFt}));
   form.AddChoice(TextId::Speed, Bind(setting::SpeedUnit), InOrder({TextId::Knots, TextId::Mph, TextId::Kph}));
-  form.AddChoice(TextId::Elevation, Bind(setting::AltitudeUnit), InOrder({TextId::Meters, TextId::Feet, TextId::SrvFeet}));
-  form.AddChoice(TextId::FeatureArea, Bind(setting::AreaUnit),
-                 InOrder({TextId::SqMeters, TextId::Hectares, TextId::SqKilometers, TextId::SqFeet, TextId::SqSurveyFeet,
-                          TextId::Acres, TextId::SurveyAcres, TextId::SqMiles, TextId::SqNautMiles}));
+  form.AddChoice(TextId::Elevation, Bind(setting::AltitudeUnit),
+                 InOrder({TextId::Meters, TextId::Feet, TextId::SrvFeet}));
+  form.AddChoice(
+      TextId::FeatureArea, Bind(setting::AreaUnit),
+      InOrder({TextId::SqMeters, TextId::Hectares, TextId::SqKilometers, TextId::SqFeet, TextId::SqSurveyFeet,
+               TextId::Acres, TextId::SurveyAcres, TextId::SqMiles, TextId::SqNautMiles}));
   form.AddChoice(TextId::Bearing, Bind(setting::AngleUnit), InOrder({TextId::Degrees, TextId::Mils}));
 }
 
 void OpenNavScreensSetup() {
   // The map is not among them, so that there always is a page.
   constexpr std::pair<TextId, PageBit> kOptionalPages[] = {
-      {TextId::SatStatus, PageBit::SatelliteStatus}, {TextId::Compass, PageBit::Compass},
-      {TextId::LargeData, PageBit::LargeData},       {TextId::Position1, PageBit::Position},
-      {TextId::Position2, PageBit::SecondaryPosition}, {TextId::Road, PageBit::Road},
-      {TextId::Data, PageBit::Data},                 {TextId::Speed, PageBit::Speed},
+      {TextId::SatStatus, PageBit::SatelliteStatus},
+      {TextId::Compass, PageBit::Compass},
+      {TextId::LargeData, PageBit::LargeData},
+      {TextId::Position1, PageBit::Position},
+      {TextId::Position2, PageBit::SecondaryPosition},
+      {TextId::Road, PageBit::Road},
+      {TextId::Data, PageBit::Data},
+      {TextId::Speed, PageBit::Speed},
   };
   FormScreen& form = OpenForm(TextId::NavScreens);
   for (const auto& [name, bit] : kOptionalPages) {

@@ -20,12 +20,28 @@ struct Region {
 };
 
 constexpr Region kRegions[] = {
-    {"Amsterdam", 52.37, 4.90},     {"Beijing", 39.91, 116.40},     {"Berlin", 52.52, 13.40},   {"Buenos Aires", -34.60, -58.38},
-    {"Cairo", 30.04, 31.24},        {"Chicago", 41.88, -87.63},     {"Delhi", 28.61, 77.21},    {"Helsinki", 60.17, 24.94},
-    {"Johannesburg", -26.20, 28.05}, {"Lagos", 6.45, 3.39},         {"Lisboa", 38.72, -9.14},   {"London", 51.51, -0.13},
-    {"Los Angeles", 34.05, -118.24}, {"Madrid", 40.42, -3.70},      {"New York", 40.71, -74.01}, {"Paris", 48.86, 2.35},
-    {"Rio de Janeiro", -22.91, -43.17}, {"Roma", 41.90, 12.50},     {"Singapore", 1.29, 103.85}, {"Stockholm", 59.33, 18.07},
-    {"Sydney", -33.87, 151.21},     {"Tokyo", 35.68, 139.69},
+    {"Amsterdam", 52.37, 4.90},
+    {"Beijing", 39.91, 116.40},
+    {"Berlin", 52.52, 13.40},
+    {"Buenos Aires", -34.60, -58.38},
+    {"Cairo", 30.04, 31.24},
+    {"Chicago", 41.88, -87.63},
+    {"Delhi", 28.61, 77.21},
+    {"Helsinki", 60.17, 24.94},
+    {"Johannesburg", -26.20, 28.05},
+    {"Lagos", 6.45, 3.39},
+    {"Lisboa", 38.72, -9.14},
+    {"London", 51.51, -0.13},
+    {"Los Angeles", 34.05, -118.24},
+    {"Madrid", 40.42, -3.70},
+    {"New York", 40.71, -74.01},
+    {"Paris", 48.86, 2.35},
+    {"Rio de Janeiro", -22.91, -43.17},
+    {"Roma", 41.90, 12.50},
+    {"Singapore", 1.29, 103.85},
+    {"Stockholm", 59.33, 18.07},
+    {"Sydney", -33.87, 151.21},
+    {"Tokyo", 35.68, 139.69},
 };
 
 WeekTime StartOfDay(WeekTime time) { return time - std::fmod(time.seconds, kSecondsPerDay); }
@@ -42,7 +58,8 @@ RegionScreen::RegionScreen() : FormScreen(TextId::SelectRegion) {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord{});
   addStart(TextId::EnterCoordinates, {fix.position, fix.height});
   AddSeparator();
-  for (const Region& region : kRegions) addStart(region.city, {{ToRadians(region.latitude), ToRadians(region.longitude)}});
+  for (const Region& region : kRegions)
+    addStart(region.city, {{ToRadians(region.latitude), ToRadians(region.longitude)}});
 }
 
 PositionInitScreen::PositionInitScreen(GeodeticPosition start) : FormScreen(TextId::Initialize), position_(start) {
@@ -68,7 +85,10 @@ void PositionInitScreen::Accept() {
     SetGpsTimeBase(GetGpsTimeDouble() + clockChange_);
     SetSystemClockFromGps(GpsToUtc(GetGpsTimeDouble()));
   }
-  StoreManualFix({.position = position_.latLon, .height = position_.height, .ecef = GeodeticToEcef(position_), .time = GetGpsTime()});
+  StoreManualFix({.position = position_.latLon,
+                  .height = position_.height,
+                  .ecef = GeodeticToEcef(position_),
+                  .time = GetGpsTime()});
   WriteSettings(setting::PositionInitFlag, true);
   Destroy();
   SaveOrReport();

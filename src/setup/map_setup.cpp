@@ -8,24 +8,15 @@
 #include "jobs/logging/job_store.h"
 #include "mapstore/config/poi_category_list.h"
 #include "mapstore/container/map_catalog.h"
-#include "mapstore/container/map_containers.h"
-#include "mapview/world/map_world.h"
+#include "mapstore/map_store.h"
 #include "mapview/world/layer_styles.h"
+#include "mapview/world/map_world.h"
 #include "platform/files/names.h"
 #include "setup/setup_pages.h"
 #include "texts/format_text.h"
 
 namespace plotvista {
 namespace {
-
-void RedrawMap() {
-  if (MapWorld::Exists()) {
-    MapWorld& world = MapWorld::Instance();
-    SwitchLayerStyleVariant(world.Set(), ReadSettings(setting::MapPrimaryUsage));
-    world.UpdateLayerVisibility();
-  }
-  NotifyMap(MapChange::Content);
-}
 
 /// The seven fixed spacings are named in the large distance unit.
 Options TrackModeOptions() {
@@ -34,18 +25,19 @@ Options TrackModeOptions() {
   const TextId first = unit == DistanceUnit::KilometresMetres     ? TextId::Every0Point01Km
                        : unit == DistanceUnit::NauticalMilesYards ? TextId::Every0Point01Nm
                                                                   : TextId::Every0Point01Mi;
-  for (int step = 0; std::ssize(options) <= setting::TrackMode.last; ++step) options.emplace_back(first + step, options.size());
+  for (int step = 0; std::ssize(options) <= setting::TrackMode.last; ++step)
+    options.emplace_back(first + step, options.size());
   return options;
 }
 
 void AddPoiSwitches(FormScreen& form) {
-  if (!MapWorld::Exists() || !MapWorld::Instance().Set().search) return;
-  const auto categories = std::make_shared<PoiCategoryList>(*MapWorld::Instance().Set().search);
+  if (!MapWorld::Exists()) return;
+  const auto categories = std::make_shared<PoiCategoryList>(MapWorld::Instance().Set().search);
   if (categories->Count() > 0) form.AddSeparator();
   for (std::size_t i = 0; i < std::min(categories->Count(), setting::kPoiCategoryCount); ++i) {
     form.AddSwitch(categories->Name(i), Bind(setting::PoiVisibility(i), [categories] {
                      categories->ApplyVisibility();
-                     RedrawMap();
+                     ApplyMapSettings();
                    }));
   }
 }
@@ -55,20 +47,21 @@ void AddFeatureTypeSwitches(FormScreen& form) {
   if (!job) return;
   form.AddSeparator();
   for (std::size_t i = 0; i < job->typeVisible.size(); ++i) {
-    form.AddSwitch(job->container.types[i].name, {[job, i] { return job->typeVisible[i]; }, [job, i](bool visible) {
+    form.AddSwitch(job->container.types[i].name, {[job, i] { return job->typeVisible[i]; },
+                                                  [job, i](bool visible) {
                                                     job->typeVisible[i] = visible;
-                                                    RedrawMap();
+                                                    ApplyMapSettings();
                                                   }});
   }
 }
 
 void OpenLayerSetup() {
   FormScreen& form = OpenForm(TextId::Layer);
-  form.AddSwitch(TextId::Waypoints, Bind(setting::ShowWaypoints, RedrawMap));
-  form.AddSwitch(TextId::TrackLines, Bind(setting::ShowTrackLines, RedrawMap));
-  form.AddSwitch(TextId::TopoLines, Bind(setting::ShowTopoLines, RedrawMap));
-  form.AddSwitch(TextId::DepartDestLine, Bind(setting::ShowDepartDestLine, RedrawMap));
-  form.AddSwitch(TextId::PosDestLine, Bind(setting::ShowPosDestLine, RedrawMap));
+  form.AddSwitch(TextId::Waypoints, Bind(setting::ShowWaypoints, ApplyMapSettings));
+  form.AddSwitch(TextId::TrackLines, Bind(setting::ShowTrackLines, ApplyMapSettings));
+  form.AddSwitch(TextId::TopoLines, Bind(setting::ShowTopoLines, ApplyMapSettings));
+  form.AddSwitch(TextId::DepartDestLine, Bind(setting::ShowDepartDestLine, ApplyMapSettings));
+  form.AddSwitch(TextId::PosDestLine, Bind(setting::ShowPosDestLine, ApplyMapSettings));
   AddFeatureTypeSwitches(form);
   AddPoiSwitches(form);
 }
@@ -79,12 +72,13 @@ struct MapSlot {
   Setting<std::string> name;
   Setting<int> volume;
   std::optional<TextId> offText;
+  std::string_view offName;
   std::optional<std::string_view> markerMember;
   std::vector<MapCatalogEntry> files;
 };
 
 void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
-  if (!file.name.empty() && slot.markerMember && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
+  if (file.name != slot.offName && slot.markerMember && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
   WriteSettings(slot.name, file.name);
@@ -109,47 +103,65 @@ void ChooseMap(const MapSlot& slot) {
     ++i;
   }
   TheDesktop().Add<ChoiceList>(slot.title, options, present, [slot, present](int chosen) {
-    if (chosen != present) UseMap(slot, chosen == kOff ? MapCatalogEntry{} : slot.files[chosen]);
+    if (chosen != present)
+      UseMap(slot, chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : slot.files[chosen]);
   });
 }
 
 std::vector<MapCatalogEntry> ListRasterMaps() {
   std::vector<MapCatalogEntry> files;
-  for (const Volume volume : kStorageVolumes) std::ranges::copy(ListMatchingFiles(volume, "*.TIF"), std::back_inserter(files));
+  for (const Volume volume : kStorageVolumes)
+    std::ranges::copy(ListMatchingFiles(volume, "*.TIF"), std::back_inserter(files));
   return files;
 }
 
-std::vector<MapCatalogEntry> EntriesOf(const MapCatalog& catalog) { return {catalog.Entries().begin(), catalog.Entries().end()}; }
+std::vector<MapCatalogEntry> EntriesOf(const MapCatalog& catalog) {
+  return {catalog.Entries().begin(), catalog.Entries().end()};
+}
 
 }  // namespace
 
+void ApplyMapSettings() {
+  if (MapWorld::Exists()) {
+    MapWorld& world = MapWorld::Instance();
+    SwitchLayerStyleVariant(world.Set(), ReadSettings(setting::MapPrimaryUsage));
+    world.UpdateLayerVisibility();
+  }
+  NotifyMap(MapChange::Content);
+}
+
 void OpenMapSetup() {
   FormScreen& form = OpenForm(TextId::MapSetup);
-  form.AddChoice(TextId::Orientation, Bind(setting::MapOrientation, RedrawMap),
+  form.AddChoice(TextId::Orientation, Bind(setting::MapOrientation, ApplyMapSettings),
                  InOrder({TextId::TrackUp, TextId::CourseUp, TextId::NorthUp}));
-  form.AddChoice(TextId::MapDetail, Bind(setting::MapDetail, RedrawMap),
+  form.AddChoice(TextId::MapDetail, Bind(setting::MapDetail, ApplyMapSettings),
                  InOrder({TextId::Highest, TextId::High, TextId::Medium, TextId::Low, TextId::Lowest}));
-  form.AddChoice(TextId::PrimaryUsage, Bind(setting::MapPrimaryUsage, RedrawMap), InOrder({TextId::Land, TextId::Marine}));
-  form.AddChoice(TextId::TrackMode,
-                 Bind(setting::TrackMode, [] { WriteSettings(setting::TrackModeSaved, ReadSettings(setting::TrackMode)); }),
-                 TrackModeOptions());
+  form.AddChoice(TextId::PrimaryUsage, Bind(setting::MapPrimaryUsage, ApplyMapSettings),
+                 InOrder({TextId::Land, TextId::Marine}));
+  form.AddChoice(
+      TextId::TrackMode,
+      Bind(setting::TrackMode, [] { WriteSettings(setting::TrackModeSaved, ReadSettings(setting::TrackMode)); }),
+      TrackModeOptions());
   form.AddAction(TextId::Layer, OpenLayerSetup);
 }
 
 void OpenMapSelection() {
   MapCatalogs& catalogs = MapCatalogs::Instance();
   const MapSlot slots[] = {
-      {TextId::Basemap, setting::BaseMapName, setting::BaseMapVolume, std::nullopt, kBaseMarkerMember, EntriesOf(catalogs.ListBaseMaps())},
-      {TextId::DetailMap, setting::DetailMapName, setting::DetailMapVolume, TextId::DetailMapOff, kMapListMember, EntriesOf(catalogs.ListDetailMaps())},
-      {TextId::RasterMap, setting::RasterMapName, setting::RasterMapVolume, TextId::RasterMapOff, std::nullopt, ListRasterMaps()},
+      {TextId::Basemap, setting::BaseMapName, setting::BaseMapVolume, std::nullopt, "", kBaseMarkerMember,
+       EntriesOf(catalogs.ListBaseMaps())},
+      {TextId::DetailMap, setting::DetailMapName, setting::DetailMapVolume, TextId::DetailMapOff, kNoDetailMapName,
+       kMapListMember, EntriesOf(catalogs.ListDetailMaps())},
+      {TextId::RasterMap, setting::RasterMapName, setting::RasterMapVolume, TextId::RasterMapOff, "", std::nullopt,
+       ListRasterMaps()},
   };
   FormScreen& form = OpenForm(TextId::SelectMap);
   for (const MapSlot& slot : slots) {
     form.AddAction(
         slot.title, [slot] { ChooseMap(slot); },
-        [field = slot.name] {
+        [field = slot.name, off = slot.offName] {
           const std::string name = ReadSettings(field);
-          return name.empty() ? std::string(Text(TextId::Off)) : name;
+          return name.empty() || name == off ? std::string(Text(TextId::Off)) : name;
         });
   }
 }

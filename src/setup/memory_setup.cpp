@@ -3,12 +3,19 @@
 #include "core/navigate/clear_memory.h"
 #include "core/store/track_log.h"
 #include "jobs/logging/job_store.h"
+#include "mapstore/container/map_catalog.h"
+#include "platform/files/names.h"
+#include "setup/language_screen.h"
+#include "setup/receiver_mode_screen.h"
 #include "setup/setup_pages.h"
+#include "shell/contrast.h"
 
 namespace plotvista {
 namespace {
 
-bool IsLoggingData() { return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen(); }
+bool IsLoggingData() {
+  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen();
+}
 
 void UseStorage(int choice) {
   const auto volume = static_cast<DataVolume>(choice);
@@ -19,15 +26,25 @@ void UseStorage(int choice) {
   ShowMessage(volume == DataVolume::Card ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);
 }
 
-/// The settings also choose the maps, the ports and the engine's mode, so the program starts afresh with the new ones.
 void ResetSettings() {
+  const std::string detailMap = ReadSettings(setting::DetailMapName);
+  const int detailVolume = ReadSettings(setting::DetailMapVolume);
   std::vector<std::pair<Setting<bool>, bool>> kept;
   for (const Setting<bool>& flag : {setting::PositionInitFlag, setting::StartedFlag, setting::ResetKeptFlag}) {
     kept.emplace_back(flag, ReadSettings(flag));
   }
   ResetSettingsToFactory();
   for (const auto& [flag, value] : kept) WriteSettings(flag, value);
-  RestartWithoutStartUpScreens();
+
+  // With one detail map at most, a start would only fall back to the one that is open.
+  const bool otherMap = CompareFolded(detailMap, ReadSettings(setting::DetailMapName)) != 0 ||
+                        detailVolume != ReadSettings(setting::DetailMapVolume);
+  if (otherMap && MapCatalogs::Instance().DetailMaps().Entries().size() > 1) return RestartWithoutStartUpScreens();
+  ApplyLanguageSetting();
+  ApplyDisplayContrast();
+  ApplyMapSettings();
+  ApplyNmeaSettings();
+  ApplyReceiverMode();
 }
 
 void ClearEverything() {

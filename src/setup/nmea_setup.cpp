@@ -29,18 +29,18 @@ Options PortOptions() {
   return options;
 }
 
-void ApplyNmeaSettings() {
-  const bool wanted = ReadSettings(setting::NmeaOutputOn);
-  TheNmeaOutput().ApplySettings();
-  if (wanted && !ReadSettings(setting::NmeaOutputOn)) ShowError(TextId::CannotOpenComPort);
-}
-
 void ChoosePort(int number) {
   WriteSettings(setting::NmeaPortName, ComPortName(number));
   ApplyNmeaSettings();
 }
 
 }  // namespace
+
+void ApplyNmeaSettings() {
+  const bool wanted = ReadSettings(setting::NmeaOutputOn);
+  TheNmeaOutput().ApplySettings();
+  if (wanted && !ReadSettings(setting::NmeaOutputOn)) ShowError(TextId::CannotOpenComPort);
+}
 
 void OpenNmeaSetup() {
   FormScreen& form = OpenForm(TextId::NmeaOutput);
@@ -49,7 +49,9 @@ void OpenNmeaSetup() {
   form.AddChoice(TextId::BitsPerSecond, Bind(setting::NmeaPortBaud, ApplyNmeaSettings), Numbers(kBaudRates));
   form.AddChoice(TextId::DataBits, Bind(setting::NmeaPortDataBits, ApplyNmeaSettings), Numbers(kDataBits));
   form.AddChoice(TextId::Parity, Bind(setting::NmeaPortParity, ApplyNmeaSettings),
-                 {{TextId::ParityNone, Parity::None}, {TextId::ParityOdd, Parity::Odd}, {TextId::ParityEven, Parity::Even},
+                 {{TextId::ParityNone, Parity::None},
+                  {TextId::ParityOdd, Parity::Odd},
+                  {TextId::ParityEven, Parity::Even},
                   {TextId::ParitySpace, Parity::Space}});
 }
 

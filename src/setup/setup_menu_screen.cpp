@@ -28,21 +28,23 @@ void OpenCoordinateMenu() {
 }  // namespace
 
 SetupMenuScreen::SetupMenuScreen() : FormScreen(TextId::SetupMenu) {
-
   AddAction(TextId::Initialize, [] { TheDesktop().Add<RegionScreen>(); });
   AddAction(TextId::MapSetup, OpenMapSetup);
   AddAction(TextId::SelectMap, OpenMapSelection);
   AddAction(TextId::NavScreens, OpenNavScreensSetup);
   AddAction(TextId::CoordSystem, OpenCoordinateMenu);
   AddAction(TextId::NavUnits, OpenUnitsSetup);
-  AddChoice(TextId::TimeFormat, Bind(setting::TimeFormat), InOrder({TextId::Local24Hours, TextId::LocalAmPm, TextId::Utc}));
+  AddChoice(TextId::TimeFormat, Bind(setting::TimeFormat),
+            InOrder({TextId::Local24Hours, TextId::LocalAmPm, TextId::Utc}));
   AddChoice(TextId::NorthReference, Bind(setting::NorthReference), InOrder({TextId::True, TextId::Magnetic}));
   if (TheShell().IsOffered(CommandId::Alarms)) AddAction(TextId::Alarms, [] { TheShell().Run(CommandId::Alarms); });
-  AddChoice(TextId::Beeper, Bind(setting::BeeperMode), InOrder({TextId::Off, TextId::KeysOnly, TextId::AlarmsOnly, TextId::KeysAndAlarms}));
+  AddChoice(TextId::Beeper, Bind(setting::BeeperMode),
+            InOrder({TextId::Off, TextId::KeysOnly, TextId::AlarmsOnly, TextId::KeysAndAlarms}));
   AddAction(TextId::Simulate, OpenSimulatorSetup);
   AddAction(TextId::NmeaOutput, OpenNmeaSetup);
-  AddAction(TextId::Storage, ChooseStorage,
-            [] { return Text(ReadSettings(setting::DataVolume) == DataVolume::Card ? TextId::SdCard : TextId::InternalMemory); });
+  AddAction(TextId::Storage, ChooseStorage, [] {
+    return Text(ReadSettings(setting::DataVolume) == DataVolume::Card ? TextId::SdCard : TextId::InternalMemory);
+  });
   AddAction(TextId::ClearMemory, OpenClearMemoryMenu);
   AddChoice(TextId::Contrast, Bind(setting::Contrast, ApplyDisplayContrast), ContrastSteps());
   AddAction(TextId::Language, [] { TheDesktop().Add<LanguageScreen>(); });

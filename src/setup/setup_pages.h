@@ -21,6 +21,10 @@ void OpenClearMemoryMenu();
 /// Where data files go. It can be changed only while none is being written.
 void ChooseStorage();
 
+/// These put changed settings in use.
+void ApplyMapSettings();
+void ApplyNmeaSettings();
+
 /// An empty form on the desktop.
 inline FormScreen& OpenForm(KitText title) { return TheDesktop().Add<FormScreen>(std::move(title)); }
 

@@ -36,8 +36,9 @@ class UserGridScreen : public FormScreen {
       default: AddOriginRows();
     }
     const EntryFormat<double> factor{BuildFactorEntry, ParseFactorEntry};
-    const EntryFormat<double> gridUnits{[this](double metres) { return BuildScaledValueEntry(metres, grid_.metresPerUnit); },
-                                        [this](std::string_view text) { return ParseScaledValueEntry(text, grid_.metresPerUnit); }};
+    const EntryFormat<double> gridUnits{
+        [this](double metres) { return BuildScaledValueEntry(metres, grid_.metresPerUnit); },
+        [this](std::string_view text) { return ParseScaledValueEntry(text, grid_.metresPerUnit); }};
     AddEntry(TextId::ScaleFactor, Bind(grid_.scale), factor);
     AddEntry(TextId::UnitToMetersConv, Bind(grid_.metresPerUnit), factor);
     AddEntry(TextId::FalseEastAtOrigin, Bind(grid_.falseEasting), gridUnits);
@@ -56,7 +57,8 @@ class UserGridScreen : public FormScreen {
   }
 
   void AddStereographicRows() {
-    AddVariantRow({TextId::ScaleAtNorthPol, TextId::ScaleAtSouthPol, TextId::ScaleAtInputPar, TextId::Oblique, TextId::Equatorial});
+    AddVariantRow({TextId::ScaleAtNorthPol, TextId::ScaleAtSouthPol, TextId::ScaleAtInputPar, TextId::Oblique,
+                   TextId::Equatorial});
     if (IsVariant(StereographicVariant::PolarWithTrueScale)) {
       AddAngle(Joined(TextId::LatitudeOf, TextId::ConstantScale), grid_.origin.latitude, Axis::Latitude);
     } else if (IsVariant(StereographicVariant::Oblique)) {
@@ -94,10 +96,10 @@ class UserGridScreen : public FormScreen {
 
   void AddAngle(KitText caption, double& angle, Axis axis) {
     constexpr LatLonFormat kFinest = LatLonFormat::DegMinSec5;
-    AddEntry<double>(std::move(caption), Bind(angle),
-                     {[axis](double value) { return BuildLatLonEntry(value, axis, kFinest); },
-                      [axis](std::string_view text) { return ParseLatLonEntry(text, axis, kFinest); },
-                      TextId::InvalidCoordinate});
+    AddEntry<double>(
+        std::move(caption), Bind(angle),
+        {[axis](double value) { return BuildLatLonEntry(value, axis, kFinest); },
+         [axis](std::string_view text) { return ParseLatLonEntry(text, axis, kFinest); }, TextId::InvalidCoordinate});
   }
 
   bool IsVariant(auto variant) const { return grid_.variant == static_cast<std::uint16_t>(variant); }

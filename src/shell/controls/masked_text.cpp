@@ -133,6 +133,7 @@ bool MaskedText::Type(char character) {
   const Unit unit = Cursor();
   if (unit.mask == kToggle && IsSign(character)) {
     if (IsSign(text_[unit.start]) || text_[unit.start] == ' ') text_[unit.start] = character;
+    MoveCursor(1);
     return true;
   }
   const CharacterMask* const mask = FindMask(unit.mask);

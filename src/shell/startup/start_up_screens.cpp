@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "core/store/fix_store.h"
-#include "shell/contrast.h"
 #include "core/store/settings.h"
 #include "platform/files/volumes.h"
 #include "platform/last_key.h"
+#include "shell/contrast.h"
 #include "shell/screens.h"
 #include "shell/startup/splash_picture.h"
 

@@ -1,0 +1,177 @@
+#include <gmock/gmock.h>
+
+#include "base/angles.h"
+#include "core/coords/position_text.h"
+#include "core/store/fix_store.h"
+#include "core/store/status_word.h"
+#include "core/store/user_geodesy.h"
+#include "core/store/waypoint_store.h"
+#include "core/values/date_time.h"
+#include "core/values/lengths.h"
+#include "mapstore/map_store.h"
+#include "setup/language_screen.h"
+#include "setup/receiver_mode_screen.h"
+#include "setup/setup_menu_screen.h"
+#include "tests/support/maps/map_members.h"
+#include "tests/support/shell/test_shell.h"
+
+namespace plotvista::test {
+namespace {
+
+class SetupTest : public testing::Test, public TestShell {
+ protected:
+  SetupTest() { screen.Open<SetupMenuScreen>(); }
+
+  void Choose(std::initializer_list<std::string_view> rows) {
+    for (const std::string_view row : rows) screen.Choose(row);
+  }
+
+  /// Types over the masked fields of the row's entry screen.
+  void Enter(std::string_view row, std::initializer_list<std::string_view> lines) {
+    screen.Choose(row);
+    for (const std::string_view line : lines) {
+      screen.Type(line);
+      screen.Press(Key::Enter);
+    }
+  }
+
+  void LeaveAndRestart() {
+    while (screen.Front<FormScreen>()) screen.Press(Key::Escape);
+    ASSERT_TRUE(Restart());
+  }
+
+  void AnswerYes() { screen.TapText("Yes"); }
+
+  MapStore maps;
+  TestScreen screen{Time()};
+};
+
+TEST_F(SetupTest, ChoicesChangeWhatIsShownAndSurviveARestart) {
+  Choose({"Time Format", "UTC", "Nav Units", "Units", "mi/feet/mph/acres"});
+  screen.Press(Key::Escape);
+  Choose({"Nav Screens", "Compass"});
+  LeaveAndRestart();
+  EXPECT_EQ(FormatGpsDateTime(kStartTime).Short(), "115942U 26DEC26");
+  EXPECT_THAT(FormatDistance(100, ReadSettings(setting::DistanceUnit)), testing::HasSubstr("328"));
+  EXPECT_FALSE(ReadSettings(setting::PageMask).Has(PageBit::Compass));
+}
+
+TEST_F(SetupTest, ANationalGridBringsItsOwnDatum) {
+  Choose({"Coord System", "Secondary", "Format", "Swiss"});
+  screen.ExpectTexts({"SWISS"});
+  EXPECT_EQ(ReadSettings(setting::PrimaryDatum), kWgs84DatumIndex);
+}
+
+TEST_F(SetupTest, AValueOutOfRangeIsRefusedAndChangesNothing) {
+  Choose({"Coord System", "Primary", "Map Datum", "User Datum", "User Datum"});
+  const DatumRecord before = GetUserDatum(PositionDisplay::Primary);
+  Enter("S-M Axis  (meters)", {"7"});
+  screen.ExpectTexts({"6300000.000", "6400000.000"});
+  screen.Press({Key::Enter, Key::Escape});
+  EXPECT_EQ(GetUserDatum(PositionDisplay::Primary), before);
+
+  Enter("Delta X  (meters)", {"-0087"});
+  screen.ExpectTidy("setup-user-datum");
+  LeaveAndRestart();
+  EXPECT_EQ(GetDisplayDatum(PositionDisplay::Primary).dX, -87);
+}
+
+TEST_F(SetupTest, AUserGridWithTheConstantsOfAUtmZoneGivesItsCoordinates) {
+  Choose({"Coord System", "Primary", "Format", "User Grid", "User Grid"});
+  Enter("Longitude of origin", {"009"});
+  Enter("Scale factor", {"09996"});
+  Enter("False east at origin", {"+005"});
+  screen.ExpectTidy("setup-user-grid");
+  screen.Choose("Save");
+  const PositionLines lines = *FormatPosition(Degrees(49.2, 9.9), ReadCoordinateSystem(PositionDisplay::Primary));
+  // GeoConvert -u: 32n 565563.906 5450079.039
+  EXPECT_THAT(lines[0] + lines[1], testing::ContainsRegex("565563.90.*5450079.0[34]"));
+}
+
+TEST_F(SetupTest, ASouthernUtmPositionAndTheClockCanBeTypedIn) {
+  WriteSettings(setting::PrimaryCoordFormat, CoordinateFormat::Utm);
+  WriteSettings(setting::TimeFormat, TimeFormat::Utc);
+  Choose({"Initialize", "Sydney", "Position"});
+  EXPECT_EQ(screen.FocusedText(), "South");
+  screen.Press(Key::Enter);
+  screen.ExpectTidy("setup-position-entry");
+  screen.Press(Key::Enter, 2);
+  Enter("Date", {"24"});
+  screen.ExpectTidy("setup-initialise");
+  screen.Choose("OK");
+
+  ASSERT_TRUE(GetCurrentFix());
+  EXPECT_NEAR(ToDegrees(GetCurrentFix()->position.latitude), -33.87, 1e-6);
+  EXPECT_EQ(FormatGpsDateTime(GetGpsTime()).Date(), "24 DEC 26");
+}
+
+TEST_F(SetupTest, TheSimulatorNeedsAPositionAndConsent) {
+  Choose({"Simulate", "Simulate", "Auto"});
+  screen.ExpectTexts({"needed for"});
+  screen.Press(Key::Enter);
+  DeliverFix(Degrees(49.2, 9.9));
+  Choose({"Simulate", "User"});
+  AnswerYes();
+  EXPECT_TRUE(HasStatus(Status::SimulatorRunning));
+  Choose({"Simulate", "Off"});
+  EXPECT_FALSE(HasStatus(Status::SimulatorRunning));
+}
+
+TEST_F(SetupTest, StorageNeedsACardAndClearingNeedsAYes) {
+  WriteSettings(setting::DataVolume, DataVolume::Internal);
+  Choose({"Storage", "SD Card"});
+  screen.ExpectTexts({"No SD card."});
+  screen.Press(Key::Enter);
+  EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal);
+
+  AddTestWaypoint("HOME", Degrees(1, 2));
+  Choose({"Clear Memory", "Wpts/Routes"});
+  screen.Press(Key::Enter);
+  EXPECT_EQ(CountUserWaypoints(), 1);
+  screen.Choose("Wpts/Routes");
+  AnswerYes();
+  EXPECT_EQ(CountUserWaypoints(), 0);
+}
+
+TEST_F(SetupTest, OnlyASoundMapIsChosenAndThatRestartsTheProgram) {
+  WriteText(PathOf("broken.imi"), "no map");
+  WriteContainer("town.imi", {TextMember("add_maps.cfg", "1 town.ini")});
+  Choose({"Select Map", "Detail Map", "broken.imi"});
+  screen.ExpectTexts({"Invalid", "broken.imi"});
+  screen.Press(Key::Enter);
+  EXPECT_FALSE(shell.IsRestartRequested());
+  Choose({"Detail Map", "town.imi"});
+  EXPECT_TRUE(shell.IsRestartRequested());
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(ReadSettings(setting::DetailMapName), "town.imi");
+}
+
+TEST_F(SetupTest, ContrastChangesThePicture) {
+  Choose({"Contrast", "0"});
+  EXPECT_THAT(screen.Picture().Pixels(), testing::Not(testing::Contains(colour::White)));
+}
+
+TEST_F(SetupTest, TheReceiverModeSwitchesTheSurveyMenus) {
+  screen.Open<ReceiverModeScreen>();
+  Choose({"Receiver Mode", "Real-time"});
+  EXPECT_TRUE(HasStatus(Status::SurveyMode));
+  Choose({"Receiver Mode", "Navigate"});
+  EXPECT_FALSE(HasStatus(Status::SurveyMode));
+}
+
+TEST_F(SetupTest, EveryPageFitsInEveryLanguage) {
+  for (int language = 0; language < static_cast<int>(Language::Custom); ++language) {
+    WriteSettings(setting::Language, language);
+    screen.Do(ApplyLanguageSetting);
+    const int pages = static_cast<int>(screen.ListRows().size()) - 3;  // Without the other programs.
+    screen.Press(Key::Home);
+    for (int page = 0; page < pages; ++page, screen.Press({Key::Escape, Key::Down})) {
+      screen.ExpectTidy("setup-menu-" + std::to_string(language));
+      screen.Press(Key::Enter);
+      screen.ExpectTidy("setup-" + std::to_string(language) + "-" + std::to_string(page));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace plotvista::test
