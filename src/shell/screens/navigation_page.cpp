@@ -3,9 +3,9 @@
 #include <iterator>
 
 #include "base/text.h"
+#include "core/editing/waypoint_editing.h"
 #include "core/navigate/navigation.h"
 #include "core/store/settings.h"
-#include "core/store/waypoint_store.h"
 #include "shell/menu/context_menu.h"
 #include "shell/shell.h"
 
@@ -31,10 +31,7 @@ std::optional<PageId> NeighbourOf(PageId page, int direction) {
 
 std::string DestinationName() {
   const std::optional<int> slot = GetTargetWaypoint();
-  const std::optional<WaypointRecord> waypoint = slot ? GetWaypoint(*slot) : std::nullopt;
-  if (!waypoint) return {};
-  const auto longName = waypoint->kind == WaypointKind::Marked ? GetWaypointLongName(*slot) : std::nullopt;
-  return std::string(TrimRight(longName ? longName->View() : waypoint->name.View()));
+  return slot ? GetWaypointDisplayName(*slot) : std::string();
 }
 
 }  // namespace
