@@ -27,8 +27,8 @@ enum class Scheduling {
 /// Any thread may call any operation, but for those that say otherwise. Once running, nothing allocates.
 class PositioningEngine {
  public:
-  /// Called for one solution at a time, on the thread that made it. It must copy what it keeps. It may use the settings
-  /// and the monitors, but not start, stop or run the engine.
+  /// Called for one solution at a time, on the thread that made it. It must copy what it keeps. It may change settings
+  /// and poll the monitors, but not replace itself, nor start or stop anything.
   using SolutionCallback = std::function<void(const SolutionRecord&)>;
   /// Called on the base station's thread. It must not start or stop the base station.
   using Rtcm3Callback = std::function<void(ByteSpan)>;

@@ -32,12 +32,6 @@ struct EpochWork {
       sets.carrier[band] &= rover.sets.carrier[band] & base.sets.carrier[band];
     }
   }
-
-  /// Whether the time is a multiple of `seconds`, counted in whole milliseconds. Always, for less than one of them.
-  bool IsMultipleOf(double seconds) const {
-    const double period = std::trunc(seconds * 1000);
-    return period < 1 || std::fmod(time, period) == 0;
-  }
 };
 
 }  // namespace plotvista::engine

@@ -97,7 +97,7 @@ FixOutcome fixAmbiguities(RtkContext& context, EpochWork& work) {
   addFixingWarnings(context, work);
   updateYoungLocks(context, work.rover);
   logFloatBaseline(context, work.time);
-  if (!work.IsMultipleOf(context.workingSettings.main.searchDecimation)) return FixOutcome::NotFixed;
+  if (!IsOnPeriod(work.time, context.workingSettings.main.searchDecimation)) return FixOutcome::NotFixed;
 
   RtkFilter& filter = context.rtkFilter;
   const FixOutcome outcome = searchOrWait(context, work);

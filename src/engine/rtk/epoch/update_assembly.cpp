@@ -40,7 +40,7 @@ class UpdateAssembly {
   bool Run() {
     DifferenceCodes();
     RemoveChannelBiases();
-    const bool codeDue = work_.IsMultipleOf(main_.codeDecimation);
+    const bool codeDue = IsOnPeriod(work_.time, main_.codeDecimation);
     if (main_.useL1Code && codeDue && !UpdateCode(Band::L1)) return false;
     if (main_.useL1Carrier && !UpdateCarrierL1()) return false;
     if (main_.useL2Code && codeDue && !UpdateCode(Band::L2)) return false;
