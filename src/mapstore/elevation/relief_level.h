@@ -3,11 +3,15 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "mapstore/elevation/elevation_tile_file.h"
 
 namespace plotvista {
+
+/// The profile that lists the levels of a detail map.
+inline constexpr std::string_view kReliefConfigMember = "topo3d.ini";
 
 /// Positions in a level's grid are tile units, and heights are fixed-point numbers, with this many steps to a sample or
 /// a metre.

@@ -8,8 +8,6 @@
 namespace plotvista {
 namespace {
 
-constexpr double kDefaultInterval = 100;
-constexpr int kLevelsPerIndexContour = 5;
 /// Contours run this fraction of an interval below their height, so that a plain at exactly that height is outlined.
 constexpr double kContourDrop = 1.0 / 200;
 /// Tile units by which the edges of two views of one scale and direction can differ through rounding.
@@ -64,7 +62,7 @@ bool TraceCell(const Cell& corners, const Node& centre, const ContourSink& sink)
 }  // namespace
 
 ContourTracer::ContourTracer(ElevationTileStore& store) : level_(store.Level()), mesh_(store) {
-  SetInterval(kDefaultInterval);
+  SetInterval(kDefaultContourInterval);
 }
 
 double ContourTracer::SetInterval(double metres) {

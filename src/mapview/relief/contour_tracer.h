@@ -9,6 +9,10 @@
 
 namespace plotvista {
 
+/// Metres.
+inline constexpr double kDefaultContourInterval = 100;
+inline constexpr int kLevelsPerIndexContour = 5;
+
 struct ContourSegment {
   ScreenOffset from;
   ScreenOffset to;

@@ -11,6 +11,8 @@ double Cross(TilePoint a, TilePoint b) {
 
 }  // namespace
 
+bool TileParallelogram::HasArea() const { return Cross(across, down) != 0; }
+
 GridRect TileParallelogram::Box() const {
   const auto [left, right] = std::minmax({std::int64_t{0}, across.x, down.x, across.x + down.x});
   const auto [top, bottom] = std::minmax({std::int64_t{0}, across.y, down.y, across.y + down.y});

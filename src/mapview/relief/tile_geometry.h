@@ -12,6 +12,7 @@ struct TileParallelogram {
   TilePoint across;  ///< The edge along the screen's x.
   TilePoint down;
 
+  bool HasArea() const;
   /// The whole samples that enclose it.
   GridRect Box() const;
 };

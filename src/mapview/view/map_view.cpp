@@ -8,6 +8,7 @@
 #include "mapview/overlays/route_overlay.h"
 #include "mapview/overlays/terrain_marker.h"
 #include "mapview/overlays/track_overlay.h"
+#include "mapview/relief/relief_layer.h"
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/scale_bar.h"
 
@@ -193,6 +194,7 @@ Result<std::unique_ptr<MapView>> OpenMapView() {
   OpenIconSetFile(IconSetKind::Waypoints, ReadSettings(setting::WaypointIconSet));  // Else the built-in symbols serve.
   Result<std::unique_ptr<MapWorld>> world = CreateMapWorld();
   if (!world) return world.Error();
+  (*world)->SetRelief(ReliefLayer::Open((*world)->Set().mainProfile));
   return std::make_unique<MapView>(std::move(*world));
 }
 

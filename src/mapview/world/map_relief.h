@@ -22,6 +22,8 @@ class MapRelief {
   virtual bool IsShown() const = 0;
   /// Metres, from the terrain of the present zoom level; nothing where that has no data.
   virtual std::optional<float> ElevationAt(MapPoint world) = 0;
+  /// Whole metres from the finest terrain, wherever the view is.
+  virtual std::optional<int> SampleElevation(MapPoint world) = 0;
 };
 
 }  // namespace plotvista

@@ -218,6 +218,7 @@ TEST_F(MapRendererTest, TheDetailMapGivesWayToItsOutlineAndMarineUseColoursTheGr
 
 TEST_F(MapRendererTest, ContoursLieUnderTheFeaturesAndShowThroughParks) {
   struct PaintedRelief : MapRelief {
+    std::optional<int> SampleElevation(MapPoint) override { return std::nullopt; }
     void PrepareForZoom(const ViewTransform&, int zoomLevel) override { level = zoomLevel; }
     void Draw(MapPainter& painter, const ViewTransform&, Rect rect, StreetNamePlacer&) override {
       painter.DrawLine({{rect.left, kMapImageCentre.y}, {rect.right, kMapImageCentre.y}}, colour::Orange, 200);

@@ -26,6 +26,7 @@ class Slope final : public MapRelief {
   void PrepareForZoom(const ViewTransform&, int) override {}
   void Draw(MapPainter&, const ViewTransform&, Rect, StreetNamePlacer&) override {}
   bool IsShown() const override { return true; }
+  std::optional<int> SampleElevation(MapPoint world) override { return ElevationAt(world); }
   std::optional<float> ElevationAt(MapPoint world) override {
     const LatLon position = ToPosition(world);
     if (position.longitude > Offset(kCrossroads, 0, 150).longitude) return std::nullopt;
