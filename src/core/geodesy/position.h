@@ -23,6 +23,7 @@ struct Ecef {
   double y = 0;
   double z = 0;
 
+  Ecef operator-(const Ecef& other) const { return {x - other.x, y - other.y, z - other.z}; }
   bool operator==(const Ecef&) const = default;
 };
 

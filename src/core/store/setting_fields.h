@@ -206,7 +206,7 @@ inline constexpr Setting<int> SurveySetupWord{0x4A6, 2};
 inline constexpr Setting<int> RawFileYear{0x4A8, 2};
 inline constexpr Setting<int> RawFileDay{0x4AA, 2};
 inline constexpr Setting<std::string> RecordingSessionLetters{0x4AC, 6};
-inline constexpr auto SurveyKind = Choice(0x4B2, 2, SurveyKind::StopAndGo, SurveyKind::Static);
+inline constexpr auto SurveyKind = Choice(0x4B2, 2, SurveyKind::Stakeout, SurveyKind::Static);
 inline constexpr Setting<int> SurveyOption{0x4B4, 2};
 inline constexpr Setting<int> TimeOnSite{0x4B6, 2};
 inline constexpr Setting<int> SurveyWord3{0x4B8, 2};

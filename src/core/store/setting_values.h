@@ -125,7 +125,8 @@ enum class DataVolume { Internal, Card };
 /// Both survey modes enable the survey menu; post-processing also records raw data.
 enum class ReceiverMode { Navigation, RealTime, PostProcessing };
 enum class AntennaHeightType { Slant = 1, Vertical = 2 };
-enum class SurveyKind { Static = 20, Kinematic = 21, StopAndGo = 22 };
+/// The first three are for post-processing; a real-time survey is kinematic or one of the last two.
+enum class SurveyKind { Static = 20, Kinematic = 21, StopAndGo = 22, LoggingPoint = 23, Stakeout = 24 };
 enum class LogIntervalKind { Time, Distance };
 
 }  // namespace plotvista

@@ -14,7 +14,7 @@ using Lock = std::unique_lock<CriticalSection>;
 /// alarms, almanac and job records. Hold it only to copy or update a record.
 [[nodiscard]] Lock LockGlobalData();
 
-/// Guards writes to the open raw-data file, and its closing.
+/// Guards the raw-data session from its opening to its closing. Take it before the global data lock, never inside it.
 [[nodiscard]] Lock LockRawLog();
 
 }  // namespace plotvista

@@ -21,7 +21,7 @@ class RawDataSink {
   // These two come only while recording is on.
 
   /// The orbit of an SBAS satellite; `identifier` is "A" for PRN 120, and so on.
-  virtual void RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block, int week) = 0;
+  virtual void RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block) = 0;
   /// `tag` is "SBAS" or "IREC"; `payload` is the message without its header and CR LF, but with its checksum.
   virtual void WriteRawReceiverRecord(std::string_view tag, ByteSpan payload, int week) = 0;
 };

@@ -165,7 +165,7 @@ void ReceiverDataDecoder::OnSnw(const ReceiverMessage& message) {
   const std::optional<SnwMessage> snw = ParseBinaryMessage<SnwMessage>(message.bytes);
   if (!snw) return;
   const int week = snw->WeekNear(GetGpsTime().week);
-  if (recorder_.IsRecording()) recorder_.RecordReceiverEphemeris(FileIdentifier(*snw), ToFileBlock(*snw, week), week);
+  if (recorder_.IsRecording()) recorder_.RecordReceiverEphemeris(FileIdentifier(*snw), ToFileBlock(*snw, week));
   StoreSatelliteRecord({week, *snw});
 }
 

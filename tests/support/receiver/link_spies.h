@@ -48,8 +48,8 @@ struct RecorderSpy : RawDataSink {
     cycles.Update([&](auto& all) { all.push_back({epoch, due}); });
     ++cycleCount;
   }
-  void RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block, int week) override {
-    WriteRawReceiverRecord(AsText({&identifier, 1}), block, week);
+  void RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block) override {
+    WriteRawReceiverRecord(AsText({&identifier, 1}), block, ByteReader(block, ByteOrder::Little).U16());
   }
   void WriteRawReceiverRecord(std::string_view tag, ByteSpan payload, int week) override {
     records.Update([&](auto& all) { all.push_back({std::string(tag), std::string(AsText(payload)), week}); });

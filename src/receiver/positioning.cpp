@@ -1,0 +1,26 @@
+#include "receiver/positioning.h"
+
+namespace plotvista {
+
+Positioning::Positioning(Setup setup)
+    : recorder_(setup.antennaNote),
+      intake_(std::move(setup.onFix)),
+      engine_(intake_, setup.pace.engine),
+      base_(engine_.Engine()),
+      link_({engine_, recorder_, setup.host}, std::move(setup.commandLinePort),
+            setup.pace.receiverClock ? *setup.pace.receiverClock : TheClock()) {}
+
+void Positioning::Start() {
+  engine_.StartPositionEngine();
+  link_.Start();
+}
+
+void Positioning::Stop() {
+  link_.Stop();
+  recorder_.StopRawDataSession();
+  base_.ShutDown();
+  engine_.StopPositionEngine();
+  vectors_.CloseVectorFile();
+}
+
+}  // namespace plotvista

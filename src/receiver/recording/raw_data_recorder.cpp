@@ -1,0 +1,202 @@
+#include "receiver/recording/raw_data_recorder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "core/alarms/alarms.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "core/store/storage_volume.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+#include "receiver/recording/session_names.h"
+#include "surveydata/control_points.h"
+#include "surveydata/site_id.h"
+#include "surveydata/survey_state.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::string_view kSoftwareVersion = "2.14";
+constexpr std::size_t kLongestSiteName = 6;
+constexpr int kCyclesPerFlush = 120;
+constexpr int kLowSpacePercent = 5;
+
+std::optional<RecordFile> CreateSessionFile() {
+  const Volume volume = GetStorageVolume();
+  const std::optional<std::string> name = TakeSessionFileName(SessionFile::RawData, volume);
+  return name ? RecordFile::Create(*name, volume) : std::nullopt;
+}
+
+/// Nothing in a kind of survey that does not tell.
+std::optional<bool> IsMovingSite(std::string_view name) {
+  switch (ReadSettings(setting::SurveyKind)) {
+    case SurveyKind::Static: return false;
+    case SurveyKind::Kinematic:
+      return !TheSurveyState().occupying || ReadSettings(setting::SurveyOption) == kNoInitialisation;
+    case SurveyKind::StopAndGo: return name == kUnnamedSite;
+    default: return std::nullopt;
+  }
+}
+
+Result<void> AddEnteredSiteToControlPoints(std::string_view name) {
+  if (name == kUnnamedSite || !TheSurveyState().newSiteEntered.exchange(false) || GetControlPoint(name)) return {};
+  return StoreControlPoint({name, ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
+}
+
+bool IsSpaceLow(Volume volume) {
+  const std::optional<VolumeSpace> space = QueryVolumeSpace(volume);
+  if (!space || space->totalBytes == 0) return false;
+  const double percent = 100.0 * static_cast<double>(space->freeBytes) / static_cast<double>(space->totalBytes);
+  return std::round(percent) <= kLowSpacePercent;
+}
+
+}  // namespace
+
+RawDataRecorder::Session::Session(RecordFile opened)
+    : file(std::move(opened)), receiverId(ReadSettings(setting::ReceiverId)) {}
+
+bool RawDataRecorder::StartRawDataSession() {
+  const Lock lock = LockRawLog();
+  if (session_) return true;
+  std::optional<RecordFile> file = CreateSessionFile();
+  if (file) {
+    session_.emplace(std::move(*file));
+  } else {
+    UpdateRecordingStoppedAlarm(true);
+  }
+  return recording_ = session_.has_value();
+}
+
+void RawDataRecorder::StopRawDataSession() {
+  const Lock lock = LockRawLog();
+  if (session_) {
+    GetStorageVolume();  // It tells the user when the card was pulled during the session.
+    EndSessionUnless(session_->file.stream.Close());
+  }
+  EndSession();
+}
+
+void RawDataRecorder::EndSession() {
+  session_.reset();
+  recording_ = false;
+}
+
+void RawDataRecorder::EndSessionUnless(bool written) {
+  if (written) return;
+  EndSession();
+  UpdateRecordingStoppedAlarm(true);
+}
+
+std::optional<std::string> RawDataRecorder::FileName() const {
+  const Lock lock = LockRawLog();
+  return session_ ? std::optional(session_->file.name) : std::nullopt;
+}
+
+int RawDataRecorder::RecordedEpochCount() const {
+  const Lock lock = LockRawLog();
+  return session_ ? session_->epochCount : 0;
+}
+
+Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, bool onInitialiserBar) {
+  const std::string siteName = name ? std::string(name->substr(0, kLongestSiteName)) : ReadSettings(setting::PointName);
+  {
+    const Lock lock = LockRawLog();
+    site_ = {siteName, IsMovingSite(siteName).value_or(site_.moving), onInitialiserBar};
+    siteRecordDue_ = true;
+    if (HasStatus(Status::GpsTimeKnown)) {
+      if (!siteSetAt_) siteSetAt_ = GetGpsTimeFloat().seconds;
+      if (session_) EndSessionUnless(WriteSiteRecordIfDue(*siteSetAt_));
+    }
+  }
+  return AddEnteredSiteToControlPoints(siteName);
+}
+
+bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
+  const Lock lock = LockRawLog();
+  if (!session_) return false;
+  const WeekTime now = GetGpsTimeFloat();
+  EndSessionUnless(WriteHeaderIfDue(now.week));
+  const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
+  if (!session_ || !record) return false;
+  if (session_->file.Append(*record)) return true;
+  EndSession();
+  return false;
+}
+
+void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due) {
+  const Lock lock = LockRawLog();
+  if (!recording_ || !StartRawDataSession()) return;
+  EndSessionUnless((!HasStatus(Status::GpsTimeKnown) || WriteSiteRecordIfDue(GetGpsTimeFloat().seconds)) &&
+                   (!due || RecordRawMeasurements(epoch)) && RecordDueEphemerides() && SecureFileIfDue());
+}
+
+void RawDataRecorder::RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block) {
+  const Lock lock = LockRawLog();
+  if (!session_ || !session_->headerWritten) return;
+  EndSessionUnless(session_->file.Append(BuildRawEphemerisRecord(identifier, block)));
+}
+
+void RawDataRecorder::WriteRawReceiverRecord(std::string_view tag, ByteSpan payload, int week) {
+  const Lock lock = LockRawLog();
+  if (!recording_ || !StartRawDataSession()) return;
+  const std::string record = std::string(tag).append(AsText(payload));
+  EndSessionUnless(WriteHeaderIfDue(week) && session_->file.Append(AsBytes(record)));
+}
+
+bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
+  const int time = epoch.solution.millisecondsOfWeek;
+  if (std::exchange(session_->lastEpoch, time) == time) return true;
+  if (epoch.measurements.size() < MeasurementEpoch::kFewestMeasurements) return true;
+
+  if (!WriteHeaderIfDue(epoch.week) || !WriteSiteRecordIfDue(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue() ||
+      !session_->file.Append(BuildRawMeasurementRecord(epoch))) {
+    return false;
+  }
+  ++session_->epochCount;
+  session_->ephemerides.NoteEpoch(epoch);
+  if (TheSurveyState().checkLossOfLock && TooFewSatellitesForRecording(epoch)) UpdateLossOfLockAlarm(true);
+  return true;
+}
+
+bool RawDataRecorder::RecordDueEphemerides() {
+  return std::ranges::all_of(session_->ephemerides.TakeDue(), [this](const SnvMessage& ephemeris) {
+    const auto prn = static_cast<std::uint8_t>(ephemeris.Prn());
+    return session_->file.Append(BuildRawEphemerisRecord(prn, BuildEphemerisBlock(ephemeris)));
+  });
+}
+
+bool RawDataRecorder::WriteHeaderIfDue(int week) {
+  if (std::exchange(session_->headerWritten, true)) return true;
+  return session_->file.Append(BuildRawFileHeaderRecord(week, kSoftwareVersion, session_->receiverId));
+}
+
+bool RawDataRecorder::WriteSiteRecordIfDue(double secondsOfWeek) {
+  if (!siteRecordDue_ || !session_->headerWritten) return true;
+  const std::string note = FormatSiteNote(site_, ReadSettings(setting::SiteDescription), ReadAntennaSetup());
+  if (!WriteNote(note, siteSetAt_.value_or(secondsOfWeek))) return false;
+  siteRecordDue_ = false;
+  siteSetAt_.reset();
+  return true;
+}
+
+bool RawDataRecorder::WriteAntennaNoteIfDue() {
+  if (antennaNote_ == AntennaNote::LeftToHost || std::exchange(session_->antennaNoted, true)) return true;
+  const AntennaType* const antenna = FindAntennaType();
+  return !antenna || WriteNote(FormatAntennaNote(antenna->shortName), GetGpsTimeFloat().seconds);
+}
+
+bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
+  const std::optional<Bytes> record = BuildRawTextRecord(note, secondsOfWeek);
+  return record && session_->file.Append(*record);
+}
+
+/// So that a flat battery costs two minutes of data at most.
+bool RawDataRecorder::SecureFileIfDue() {
+  if (++session_->cycleCount % kCyclesPerFlush != 0) return true;
+  if (IsSpaceLow(session_->file.volume)) UpdateRecordingMemoryLowAlarm(true);
+  return session_->file.stream.Flush();
+}
+
+}  // namespace plotvista

@@ -1,0 +1,18 @@
+#include "receiver/recording/record_file.h"
+
+namespace plotvista {
+
+std::optional<RecordFile> RecordFile::Create(std::string name, Volume volume) {
+  Result<File> stream = CreateFileOnVolume(name, volume);
+  if (!stream) return std::nullopt;
+  return RecordFile{std::move(name), volume, std::move(*stream)};
+}
+
+bool RecordFile::Append(ByteSpan record) {
+  const std::uint64_t start = stream.Position();
+  if (stream.Write(record)) return true;
+  if (stream.Truncate(start)) stream.Seek(0, SeekOrigin::End);
+  return false;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "platform/files/volumes.h"
+
+namespace plotvista {
+
+/// A data file that is being written, and that ends on a whole record even when the volume runs full.
+struct RecordFile {
+  /// Empties a file of that name. Nothing when it cannot be created.
+  static std::optional<RecordFile> Create(std::string name, Volume volume);
+
+  /// All of the record, or none of it.
+  [[nodiscard]] bool Append(ByteSpan record);
+
+  std::string name;
+  Volume volume;
+  File stream;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,167 @@
+#include "receiver/recording/vector_file_writer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text.h"
+#include "core/geodesy/ellipsoid.h"
+#include "core/store/settings.h"
+#include "core/store/storage_volume.h"
+#include "platform/time/gps_time_base.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "receiver/recording/session_names.h"
+#include "receiver/solution/solution_fix.h"
+#include "surveydata/local_offset.h"
+#include "surveydata/site_id.h"
+
+namespace plotvista {
+namespace {
+
+using engine::SolutionIndicator;
+using engine::SolutionRecord;
+
+std::optional<std::string> ChooseFileName(Volume volume) {
+  if (std::optional<std::string> name = TheRawDataRecorder().FileName()) {
+    name->front() = static_cast<char>(SessionFile::Vectors);
+    if (!VolumeFolder(volume).Find(*name)) return name;
+  }
+  return TakeSessionFileName(SessionFile::Vectors, volume);
+}
+
+VectorPointType PointTypeOf(SolutionIndicator indicator) {
+  switch (indicator) {
+    case SolutionIndicator::Autonomous: break;
+    case SolutionIndicator::Differential: return VectorPointType::Differential;
+    case SolutionIndicator::Sbas: return VectorPointType::Sbas;
+    case SolutionIndicator::RtkFloat: return VectorPointType::Float;
+    case SolutionIndicator::RtkFixed: return VectorPointType::Fixed;
+  }
+  return VectorPointType::Autonomous;
+}
+
+VectorSite ReadSite(const AntennaSetup& antenna) {
+  std::string id = ReadSettings(setting::PointName).substr(0, kSiteIdLength);
+  if (id.starts_with('?')) id.front() = '0';
+  return {.id = id,
+          .description = ReadSettings(setting::SiteDescription),
+          .receiverId = ReadSettings(setting::ReceiverId),
+          .pointName = "",
+          .antennaHeight = static_cast<float>(antenna.height),
+          .antennaRadius = static_cast<float>(antenna.TapedRadius()),
+          .antennaOffset = static_cast<float>(antenna.TapedOffset())};
+}
+
+GeodeticPosition MarkBelow(const SolutionRecord& solution, const AntennaSetup& antenna) {
+  const float height = static_cast<float>(solution.altitude) - static_cast<float>(antenna.VerticalHeight());
+  return {{solution.latitude, solution.longitude}, height};
+}
+
+VectorRecord BuildVectorRecord(const SolutionRecord& solution, VectorSite site, const GeodeticPosition& mark) {
+  VectorRecord record;
+  record.site = std::move(site);
+  record.type = PointTypeOf(solution.posSolIndicator);
+  record.mark = GeodeticToEcef(mark);
+  record.base = ToEcef(solution.basePosition);
+  std::ranges::copy(SatellitesUsed(solution), std::back_inserter(record.satellites));
+
+  const auto covariance = [&](int row, int column) { return static_cast<float>(solution.covariance(row, column)); };
+  for (int axis = 0; axis < 3; ++axis) record.sigmas[axis] = std::sqrt(std::abs(covariance(axis, axis)));
+  record.covariances = {covariance(0, 1), covariance(0, 2), covariance(1, 2)};
+  record.ambiguityRatio = static_cast<float>(solution.ambigRatio);
+  return record;
+}
+
+std::string FormatVectorPosition(const GeodeticPosition& position, const Ecef& mark) {
+  const auto [east, north, up] = EcefDeltaToLocal(GeodeticToEcef(position) - mark, position.latLon);
+  return Format("%c%.2f,%c%.2f,%+.2f", east < 0 ? 'W' : 'E', std::abs(east), north < 0 ? 'S' : 'N', std::abs(north), up);
+}
+
+}  // namespace
+
+bool VectorFileWriter::OpenVectorFile() {
+  const std::lock_guard lock(mutex_);
+  if (file_) return true;
+  const Volume volume = GetStorageVolume();
+  if (const std::optional<std::string> name = ChooseFileName(volume)) file_ = RecordFile::Create(*name, volume);
+  occupiedSince_ = GetGpsTimeFloat();
+  return file_.has_value();
+}
+
+bool VectorFileWriter::CloseVectorFile() {
+  const std::lock_guard lock(mutex_);
+  if (!file_) return true;
+  File& stream = file_->stream;
+  bool completed = true;
+  if (header_.recordCount == 0) {
+    DeleteFileOnVolume(file_->name, file_->volume);
+  } else {
+    completed = stream.Seek(0) && stream.Write(Encode(header_)) && stream.Close();
+  }
+  file_.reset();
+  header_ = {};
+  lastPoint_.reset();
+  return completed;
+}
+
+void VectorFileWriter::BeginOccupation() {
+  const std::lock_guard lock(mutex_);
+  occupiedSince_ = GetGpsTimeFloat();
+}
+
+bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std::optional<StakeoutTarget>& target) {
+  const std::lock_guard lock(mutex_);
+  if (!file_ || !solution.valid) return false;
+
+  const AntennaSetup antenna = ReadAntennaSetup();
+  const GeodeticPosition mark = MarkBelow(solution, antenna);
+  VectorRecord record = BuildVectorRecord(solution, ReadSite(antenna), mark);
+  if (target) {
+    record.site.pointName = target->name;
+    record.site.description = FormatVectorPosition(target->position, record.mark);
+  }
+
+  const WeekTime now = GetGpsTimeFloat();
+  const WeekTime solutionTime = TimeOfWeekNear(solution.tow, now);
+  header_.surveyKind = ReadSettings(setting::SurveyKind);
+  if (header_.surveyKind == SurveyKind::Kinematic) {
+    record.occupiedSince = record.takenAt = {solution.wn, std::floor(solution.tow)};
+  } else {
+    record.occupiedSince = occupiedSince_;
+    // A solution from just before the week's end must not get the new week's seconds in the old week.
+    record.takenAt = solutionTime.week == now.week ? now : solutionTime;
+  }
+
+  if (!AppendVectorRecord(record, solutionTime)) return false;
+  lastPoint_ = {record.site.id, mark, solution};
+  WriteSettings(setting::PointName, AdvanceSurveyPointName(record.site.id));
+  return true;
+}
+
+bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime) {
+  Bytes bytes;
+  if (header_.recordCount == 0) {
+    header_.firstPoint = solutionTime;
+    bytes = Encode(VectorFileHeader{solutionTime, header_.surveyKind, 1});
+  }
+  ByteWriter(bytes, ByteOrder::Little).Append(Encode(record));
+  if (!file_->Append(bytes)) return false;
+  ++header_.recordCount;
+  return true;
+}
+
+std::optional<std::string> VectorFileWriter::FileName() const {
+  const std::lock_guard lock(mutex_);
+  return file_ ? std::optional(file_->name) : std::nullopt;
+}
+
+int VectorFileWriter::RecordCount() const {
+  const std::lock_guard lock(mutex_);
+  return header_.recordCount;
+}
+
+std::optional<VectorPoint> VectorFileWriter::LastPoint() const {
+  const std::lock_guard lock(mutex_);
+  return lastPoint_;
+}
+
+}  // namespace plotvista

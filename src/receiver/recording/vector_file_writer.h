@@ -1,0 +1,64 @@
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "base/singleton.h"
+#include "engine/common/records/solution_record.h"
+#include "receiver/recording/record_file.h"
+#include "receiver/recording/vector_records.h"
+
+namespace plotvista {
+
+/// A point as it went into the vector file.
+struct VectorPoint {
+  std::string siteId;
+  GeodeticPosition mark;  ///< the solution less the antenna's height
+  engine::SolutionRecord solution;
+};
+
+/// The waypoint that a point was staked out for.
+struct StakeoutTarget {
+  std::string name;
+  GeodeticPosition position;
+};
+
+/// Writes the points of a real-time survey into its vector file. Any thread may use it.
+class VectorFileWriter : public Singleton<VectorFileWriter> {
+ public:
+  ~VectorFileWriter() { CloseVectorFile(); }
+
+  /// Whether a file is open afterwards; nothing changes when one is open already. It is named after the raw-data file,
+  /// so start that session first. The first occupation begins now.
+  bool OpenVectorFile();
+  /// Completes the header; a file without points is deleted. False when the file could not be completed.
+  bool CloseVectorFile();
+
+  /// The antenna has been set on a mark: the points that follow tell that their occupation began now. A point of a
+  /// kinematic survey has no occupation.
+  void BeginOccupation();
+
+  /// Stores the mark below the solution, under the site ID, description and antenna height of the settings, and then
+  /// advances the settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12") go
+  /// into the record. False without a file or a position, and when the volume is full; the file stays open.
+  bool LogVectorPoint(const engine::SolutionRecord& solution, const std::optional<StakeoutTarget>& target = {});
+
+  /// These tell of the open file.
+  std::optional<std::string> FileName() const;
+  int RecordCount() const;
+  std::optional<VectorPoint> LastPoint() const;
+
+ private:
+  bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime);
+
+  mutable std::mutex mutex_;
+  std::optional<RecordFile> file_;
+  VectorFileHeader header_;
+  WeekTime occupiedSince_;
+  std::optional<VectorPoint> lastPoint_;
+};
+
+inline VectorFileWriter& TheVectorFile() { return VectorFileWriter::Instance(); }
+
+}  // namespace plotvista

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <stop_token>
+
+#include "base/singleton.h"
+#include "core/geodesy/position.h"
+#include "engine/host/positioning_engine.h"
+#include "receiver/ports/data_port.h"
+
+namespace plotvista {
+
+/// The unit as a base station: the engine's RTCM 3 goes out on the link port, with the radio's line settings from the
+/// registry. NMEA output leaves that port for as long. Any thread may use it, while a `ReceiverLink` exists.
+class BaseOutput : public Singleton<BaseOutput> {
+ public:
+  explicit BaseOutput(engine::PositioningEngine& engine);
+
+  /// With the station as the engine has been told of it since the last stop. Harmless when repeated.
+  void StartBaseCorrectionOutput();
+  /// With the antenna set up over `mark`, and with its height, its type and the station ID from the settings.
+  void StartBaseStationOver(const GeodeticPosition& mark);
+  void StopBaseCorrectionOutput();
+  /// At exit: the same, without giving the port back to the NMEA output.
+  void ShutDown();
+
+  bool IsRunning() const { return running_; }
+
+ private:
+  std::shared_ptr<DataPort> RadioPort();
+  void WriteRadioBytes(ByteSpan bytes);
+
+  engine::PositioningEngine& engine_;
+  std::recursive_mutex mutex_;  ///< held for a start or a stop
+  std::atomic<bool> running_ = false;
+
+  // While it runs, these belong to the engine's base-station thread.
+  std::stop_source stopping_;
+  std::weak_ptr<DataPort> configuredPort_;
+};
+
+inline BaseOutput& TheBaseOutput() { return BaseOutput::Instance(); }
+
+}  // namespace plotvista

@@ -1,0 +1,77 @@
+#include "receiver/solution/engine_interface.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "core/store/settings.h"
+#include "engine/host/device_files.h"
+#include "platform/time/device_clock.h"
+#include "receiver/internal/receiver_requests.h"
+
+namespace plotvista {
+namespace {
+
+using engine::SolutionIndicator;
+
+constexpr std::string_view kLogMarker = "vqk.ini";
+constexpr std::string_view kLogStem = "vqk";
+constexpr std::string_view kLogExtension = ".log";
+
+/// The first log has no number, and counts as number 0.
+std::string NextLogName(const Folder& card) {
+  const std::string stem(kLogStem);
+  std::int64_t next = 0;
+  for (const FileListEntry& log : card.List(stem + '*' + std::string(kLogExtension))) {
+    std::uint32_t number = 0;
+    std::from_chars(log.name.data() + stem.size(), log.name.data() + log.name.size(), number);
+    next = std::max(next, std::int64_t{number} + 1);
+  }
+  return stem + (next == 0 ? "" : std::to_string(next)) + std::string(kLogExtension);
+}
+
+RtkStatus RtkStatusOf(SolutionIndicator indicator) {
+  if (indicator == SolutionIndicator::RtkFixed) return RtkStatus::Fixed;
+  return indicator == SolutionIndicator::RtkFloat ? RtkStatus::Float : RtkStatus::None;
+}
+
+}  // namespace
+
+EngineInterface::EngineInterface(SolutionIntake& intake, engine::Scheduling scheduling)
+    : intake_(intake),
+      scheduling_(scheduling),
+      engine_(TheClock(), engine::DeviceFileReader(Volumes::Instance()), scheduling) {
+  engine_.SetSolutionCallback([this](const engine::SolutionRecord& solution) { RtkSolutionCallback(solution); });
+}
+
+void EngineInterface::StartPositionEngine() {
+  if (!ReadSettings(setting::RealTimeFastMode)) engine_.SetTtFstMode(false);
+  if (const Folder& card = VolumeFolder(Volume::Card); card.Find(kLogMarker)) {
+    if (const Result<std::filesystem::path> log = card.Locate(NextLogName(card))) engine_.OpenLog(*log);
+  }
+  engine_.Start();
+}
+
+void EngineInterface::StopPositionEngine() {
+  engine_.Stop();
+  engine_.CloseLog();
+}
+
+void EngineInterface::FeedEngineRoverData(ByteSpan bytes) {
+  engine_.WriteRoverData(bytes);
+  if (scheduling_ == engine::Scheduling::LockStep) engine_.RunUntilIdle();
+}
+
+SolutionQuality EngineInterface::LatestSolutionQuality() const {
+  const engine::SolutionRecord solution = intake_.Solution();
+  return {RtkStatusOf(solution.posSolIndicator), solution.baseCorrAge, solution.baseId};
+}
+
+void EngineInterface::RtkSolutionCallback(const engine::SolutionRecord& solution) {
+  intake_.Accept(solution);
+  if (engine_.SbasMonitorTick()) {
+    PostReceiverRequest({ReceiverRequest::Kind::SbasCommand, engine_.TakeSbasCommand().c_str()});
+  }
+  if (engine_.NmsCheck()) PostReceiverRequest({ReceiverRequest::Kind::Reinitialise});
+}
+
+}  // namespace plotvista

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <span>
+
+#include "core/store/fix_record.h"
+#include "engine/common/records/solution_record.h"
+
+// The engine's solution in the terms of the rest of the program.
+
+namespace plotvista {
+
+inline Ecef ToEcef(const engine::Vector3& position) { return {position.x, position.y, position.z}; }
+
+std::span<const std::uint8_t> SatellitesUsed(const engine::SolutionRecord& solution);
+
+/// For a valid solution. What a solution does not have is kept from `previous`.
+FixRecord ToFixRecord(const engine::SolutionRecord& solution, FixRecord previous);
+VelocityRecord ToVelocityRecord(const engine::SolutionRecord& solution);
+
+}  // namespace plotvista

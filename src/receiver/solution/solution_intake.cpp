@@ -1,0 +1,107 @@
+#include "receiver/solution/solution_intake.h"
+
+#include "core/alarms/alarms.h"
+#include "core/navigate/navigation.h"
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "core/values/units.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+#include "receiver/internal/no_position.h"
+#include "receiver/nmea/nmea_output.h"
+#include "receiver/recording/vector_file_writer.h"
+#include "receiver/solution/solution_fix.h"
+#include "surveydata/survey_state.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+namespace {
+
+using engine::SolutionIndicator;
+using engine::SolutionRecord;
+
+int WeekForTimeOfWeek(double secondsOfWeek) { return TimeOfWeekNear(secondsOfWeek, GetGpsTimeDouble()).week; }
+
+bool IsDueByTime(const SolutionRecord& solution) {
+  const int interval = ReadSettings(setting::LogIntervalTime);
+  return interval >= 1 && static_cast<int>(solution.tow) % interval == 0;
+}
+
+}  // namespace
+
+void SolutionIntake::Accept(SolutionRecord solution) {
+  if (solution.wn <= 0) solution.wn = WeekForTimeOfWeek(solution.tow);  // The engine has no ephemeris yet.
+  {
+    const std::lock_guard lock(mutex_);
+    solution_ = solution;
+  }
+  if (!solution.valid) return ReportNoPosition(NormaliseGpsTime({solution.wn, solution.tow}));
+
+  StoreSolutionAsFix(solution);
+  LogPointIfDue(solution);
+  previousPosition_ = solution.position;
+  SignalNmeaOutput();
+}
+
+void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) const {
+  {
+    const Lock lock = LockGlobalData();
+    if (HasStatus(Status::SimulatorRunning)) return;
+    ProcessSolutionFix(ToFixRecord(solution, GetCurrentFix().value_or(FixRecord())), ToVelocityRecord(solution));
+    SetStatus({Status::GpsTimeKnown, Status::PositionAvailable});
+    UpdateNavigationForFix();
+  }
+  onFix_();
+}
+
+void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
+  if (!TheSurveyState().autoPointLogging) {
+    distanceSincePoint_ = 0;
+    const std::lock_guard lock(mutex_);
+    travelledDistance_ = 0;
+    return;
+  }
+  const bool due = ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time
+                       ? IsDueByTime(solution)
+                       : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
+  // Nobody watches an automatic point go into the file, so one that does not fit must be reported.
+  if (due && !TheVectorFile().LogVectorPoint(solution) && TheVectorFile().FileName()) UpdateLoggingMemoryFullAlarm(true);
+}
+
+/// Half a step is added, so that the point falls on the solution that is nearest to the interval.
+bool SolutionIntake::IsDueByDistance(double step) {
+  distanceSincePoint_ += step;
+  {
+    const std::lock_guard lock(mutex_);
+    travelledDistance_ += step;
+  }
+  const int interval = ReadSettings(setting::LogIntervalDistance);
+  const double unitsPerMetre = UnitsOf(ReadSettings(setting::DistanceUnit)).small.perMetre;
+  if (interval < 1 || distanceSincePoint_ + step / 2 < interval / unitsPerMetre) return false;
+  distanceSincePoint_ = 0;
+  return true;
+}
+
+SolutionRecord SolutionIntake::Solution() const {
+  const std::lock_guard lock(mutex_);
+  return solution_;
+}
+
+double SolutionIntake::TravelledDistance() const {
+  const std::lock_guard lock(mutex_);
+  return travelledDistance_;
+}
+
+std::string_view GetSolutionTypeLabel() {
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  if (!fix || !HasStatus(Status::PositionAvailable)) return "--";
+  if (!fix->differential) return Text(fix->sbas ? TextId::Sbas : TextId::Averaging);
+  switch (GetSolutionCopy().posSolIndicator) {
+    case SolutionIndicator::RtkFixed: return Text(TextId::Fixed);
+    case SolutionIndicator::RtkFloat: return Text(TextId::Float);
+    default: return Text(TextId::Dgps);
+  }
+}
+
+}  // namespace plotvista

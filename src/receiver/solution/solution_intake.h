@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <string_view>
+
+#include "base/singleton.h"
+#include "engine/common/records/solution_record.h"
+
+namespace plotvista {
+
+/// Where the engine's solutions enter the program: each becomes the current fix, a vertex of the open job, a point of a
+/// kinematic survey and NMEA output.
+class SolutionIntake : public Singleton<SolutionIntake> {
+ public:
+  /// `onFix` is called after a solution has become the current fix, on the engine's thread and with no lock held.
+  explicit SolutionIntake(std::function<void()> onFix) : onFix_(std::move(onFix)) {}
+
+  /// For one solution at a time. While the simulator runs, the current fix is left to it.
+  void Accept(engine::SolutionRecord solution);
+
+  // Any thread may call these two.
+
+  /// The newest solution, with its week; not valid before the first position and during an outage.
+  engine::SolutionRecord Solution() const;
+  /// Metres in three dimensions, while a kinematic survey logs its points by distance; otherwise 0.
+  double TravelledDistance() const;
+
+ private:
+  void StoreSolutionAsFix(const engine::SolutionRecord& solution) const;
+  void LogPointIfDue(const engine::SolutionRecord& solution);
+  bool IsDueByDistance(double step);
+
+  const std::function<void()> onFix_;
+  std::optional<engine::Vector3> previousPosition_;
+  double distanceSincePoint_ = 0;
+
+  mutable std::mutex mutex_;  ///< the solution lock, for the two below
+  engine::SolutionRecord solution_;
+  double travelledDistance_ = 0;
+};
+
+inline engine::SolutionRecord GetSolutionCopy() { return SolutionIntake::Instance().Solution(); }
+inline double GetTravelledDistance() { return SolutionIntake::Instance().TravelledDistance(); }
+
+/// "Fixed", "Float", "DGPS", "SBAS" or, for an uncorrected fix, "Averaging"; "--" without a current position.
+std::string_view GetSolutionTypeLabel();
+
+}  // namespace plotvista

@@ -1,0 +1,73 @@
+#include "surveydata/control_points.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/angles.h"
+#include "base/text.h"
+#include "surveydata/text_table.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::string_view kFileName = "ctrlpnt.dat";
+
+enum Column { kId, kDescription, kLatitude, kLongitude, kHeight, kColumnCount };
+
+std::optional<GeodeticPosition> ParseMark(const TextRow& row) {
+  const std::optional<double> latitude = ParseNumber<double>(row[kLatitude]);
+  const std::optional<double> longitude = ParseNumber<double>(row[kLongitude]);
+  const std::optional<float> height = ParseNumber<float>(row[kHeight]);
+  if (!latitude || !longitude || !height || std::abs(*latitude) > 90 || std::abs(*longitude) > 180) return std::nullopt;
+  return GeodeticPosition{{ToRadians(*latitude), ToRadians(*longitude)}, *height};
+}
+
+TextRow ToRow(const ControlPoint& point) {
+  TextRow row{point.id.c_str(), point.description.c_str()};
+  if (point.mark) {
+    row.push_back(Format("%.10f", ToDegrees(point.mark->latLon.latitude)));
+    row.push_back(Format("%.10f", ToDegrees(WrapToPi(point.mark->latLon.longitude))));
+    row.push_back(Format("%.4f", point.mark->height));
+  }
+  return row;
+}
+
+auto HasId(std::string_view id) {
+  return [id](const ControlPoint& point) { return EqualsIgnoringCase(point.id, id); };
+}
+
+}  // namespace
+
+std::vector<ControlPoint> GetControlPoints() {
+  std::vector<ControlPoint> points;
+  for (TextRow& row : ReadTextTable(kFileName)) {
+    row.resize(kColumnCount);
+    if (!row[kId].empty()) points.push_back({row[kId].c_str(), row[kDescription].c_str(), ParseMark(row)});
+  }
+  return points;
+}
+
+std::optional<ControlPoint> GetControlPoint(std::string_view id) {
+  const std::vector<ControlPoint> points = GetControlPoints();
+  const auto found = std::ranges::find_if(points, HasId(id));
+  return found == points.end() ? std::nullopt : std::optional(*found);
+}
+
+Result<void> SaveControlPoints(const std::vector<ControlPoint>& points) {
+  if (points.size() > kSurveyTableCapacity) return TableFullFailure();
+  std::vector<TextRow> rows;
+  std::ranges::transform(points, std::back_inserter(rows), ToRow);
+  return WriteTextTable(kFileName, rows);
+}
+
+Result<void> StoreControlPoint(const ControlPoint& point) {
+  std::vector<ControlPoint> points = GetControlPoints();
+  if (const auto old = std::ranges::find_if(points, HasId(point.id)); old != points.end()) {
+    *old = point;
+  } else {
+    points.push_back(point);
+  }
+  return SaveControlPoints(points);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "base/bounded_text.h"
+#include "base/result.h"
+#include "core/geodesy/position.h"
+
+// The marks that a survey can come back to: up to 100, in "ctrlpnt.dat". A line holds the ID and the description and,
+// where the position is known, WGS84 latitude and longitude in degrees and the ellipsoidal height in metres.
+//
+// The file is the only copy, so one that a host uploads holds at once. For the main thread. A failure's message is for
+// a message box, and the file is then as it was.
+
+namespace plotvista {
+
+struct ControlPoint {
+  BoundedText<5> id;
+  BoundedText<21> description;
+  std::optional<GeodeticPosition> mark;
+
+  bool operator==(const ControlPoint&) const = default;
+};
+
+std::vector<ControlPoint> GetControlPoints();
+std::optional<ControlPoint> GetControlPoint(std::string_view id);
+
+Result<void> SaveControlPoints(const std::vector<ControlPoint>& points);
+/// Replaces the point of the same ID, or adds it at the end.
+Result<void> StoreControlPoint(const ControlPoint& point);
+
+}  // namespace plotvista

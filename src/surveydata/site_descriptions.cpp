@@ -1,0 +1,36 @@
+#include "surveydata/site_descriptions.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "surveydata/text_table.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::string_view kFileName = "sitedesc.dat";
+
+std::string Fit(std::string_view description) {
+  return std::string(Trim(description.substr(0, kLongestSiteDescription)));
+}
+
+}  // namespace
+
+std::vector<std::string> GetSiteDescriptions() {
+  std::vector<std::string> descriptions;
+  for (const TextRow& row : ReadTextTable(kFileName)) descriptions.push_back(Fit(row.front()));
+  return descriptions;
+}
+
+Result<void> AddSiteDescription(std::string_view description) {
+  const TextRow row{Fit(description)};
+  std::vector<TextRow> rows = ReadTextTable(kFileName);
+  if (row.front().empty() || std::ranges::find(rows, row) != rows.end()) return {};
+  if (rows.size() == kSurveyTableCapacity) rows.erase(rows.begin());
+  rows.push_back(row);
+  return WriteTextTable(kFileName, rows);
+}
+
+Result<void> ClearSiteDescriptions() { return WriteTextTable(kFileName, {}); }
+
+}  // namespace plotvista

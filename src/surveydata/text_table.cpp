@@ -1,0 +1,53 @@
+#include "surveydata/text_table.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "platform/files/volumes.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+namespace {
+
+constexpr char kSeparator = '\t';
+
+std::string FormatLine(TextRow row) {
+  std::string line;
+  for (std::string& field : row) {
+    std::ranges::replace_if(field, [](unsigned char character) { return character < ' '; }, ' ');
+    line += field + kSeparator;
+  }
+  return std::string(TrimRight(line)) + "\r\n";
+}
+
+}  // namespace
+
+std::vector<TextRow> ReadTextTable(std::string_view fileName) {
+  std::vector<TextRow> rows;
+  const Result<Bytes> contents = VolumeFolder(Volume::Internal).Read(fileName);
+  if (!contents) return rows;
+  // A file that a host has uploaded ends in the padding of its last block.
+  const std::string_view text = AsText(*contents);
+  constexpr std::string_view kPadding("\0\x1A", 2);
+  for (const std::string_view line : Split(text.substr(0, text.find_first_of(kPadding)), '\n')) {
+    if (Trim(line).empty() || rows.size() == kSurveyTableCapacity) continue;
+    TextRow& row = rows.emplace_back();
+    for (const std::string_view field : Split(line, kSeparator)) row.emplace_back(Trim(field));
+  }
+  return rows;
+}
+
+Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows) {
+  std::string text;
+  for (const TextRow& row : rows) text += FormatLine(row);
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  if (folder.Replace(fileName, AsBytes(text))) return {};
+
+  const std::optional<VolumeSpace> space = folder.Space();
+  const bool full = space && space->freeBytes < text.size();
+  return Failure{std::string(Text(full ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral))};
+}
+
+Failure TableFullFailure() { return {std::string(Text(TextId::NotEnoughSpace))}; }
+
+}  // namespace plotvista

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/result.h"
+
+// The survey's lists are text files in the internal memory, so that they stay when the card is changed and can be
+// prepared in the office: one entry a line, with tabs between its fields.
+
+namespace plotvista {
+
+inline constexpr std::size_t kSurveyTableCapacity = 100;
+
+using TextRow = std::vector<std::string>;
+
+/// The lines that are not blank, up to the capacity; none when there is no file.
+std::vector<TextRow> ReadTextTable(std::string_view fileName);
+
+/// All or nothing. The failure's message is for a message box.
+Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows);
+
+/// For an entry that a list has no room for.
+Failure TableFullFailure();
+
+}  // namespace plotvista
