@@ -2,11 +2,13 @@
 
 #include <iostream>
 
+#include "jobs/logging/job_store.h"
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"
 #include "platform/time/device_clock.h"
 #include "setup/language_screen.h"
 #include "setup/register_setup.h"
+#include "shell/menu/sibling_program.h"
 #include "shell/startup/start_up_screens.h"
 
 namespace plotvista {
@@ -32,10 +34,14 @@ bool IsBaseMapPresent() {
   return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal);
 }
 
+void LogFixInJob() {
+  if (JobStore::Exists()) JobStore::Instance().LogFix();
+}
+
 }  // namespace
 
-Application::Application(Display& display, const Clock& clock, CommandLine commandLine)
-    : commandLine_(std::move(commandLine)), desktop_(display), timer_(clock) {
+Application::Application(Display& display, const Clock& clock, CommandLine commandLine, PositioningPace pace)
+    : commandLine_(std::move(commandLine)), pace_(pace), desktop_(display), timer_(clock) {
   RegisterFeatures();
 }
 
@@ -43,6 +49,9 @@ void Application::RegisterFeatures() {
   shell_.Queries().copyrightLines = [this] {
     return mapView_ ? mapView_->World().Set().notices : std::vector<std::string>();
   };
+  shell_.Queries().isSurveyOpen = [] { return TheSurveyState().sessionOpen.load(); };
+  RegisterDgpsConfiguration(
+      shell_, [] { ReceiverLink::Instance().ReleaseDataPorts(); }, [] { ReceiverLink::Instance().OpenDataPorts(); });
   if (!commandLine_.noScreen) RegisterMapPage(shell_);
   RegisterSetup(shell_);
 }
@@ -51,12 +60,15 @@ Application::Outcome Application::Run() {
   LoadCustomLanguage();
   StartStores();
   if (!OpenMaps()) return Outcome::StartFailed;
+  CreatePositioning();
   ApplyReceiverMode();
+  positioning_->Start();
   ShowFirstScreen();
 
   desktop_.SetPeriodicWork([this] { timer_.Run(); });
   desktop_.Execute();
 
+  positioning_->Stop();
   CloseScreens();
   if (!StopApplication()) return Outcome::SaveFailed;
   return shell_.IsRestartRequested() ? Outcome::Restart : Outcome::Ended;
@@ -91,11 +103,23 @@ bool Application::OpenMaps() {
   return true;
 }
 
+void Application::CreatePositioning() {
+  using enum RawDataRecorder::AntennaNote;
+  positioning_.emplace(Positioning::Setup{.host = dataPortInput_,
+                                          .onFix = LogFixInJob,
+                                          .commandLinePort = commandLine_.gpsPortName,
+                                          .antennaNote = commandLine_.noScreen ? LeftToHost : FromSettings,
+                                          .pace = pace_});
+}
+
 void Application::ApplyReceiverMode() {
   const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
   if (mode != ReceiverMode::Navigation || commandLine_.noScreen) SetStatus(Status::SurveyMode);
   if (commandLine_.noScreen) return;
-  if (mode == ReceiverMode::PostProcessing) WriteSettings(setting::RawDataInterval, 1);
+  if (mode == ReceiverMode::PostProcessing) {
+    WriteSettings(setting::RawDataInterval, 1);
+    TheRawDataRecorder().StartWithNextEpoch();
+  }
   SetDataCollectionActive(mode != ReceiverMode::Navigation);
 }
 

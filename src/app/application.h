@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "app/command_line.h"
 #include "app/window_timer.h"
@@ -10,10 +11,20 @@
 #include "mapstore/map_store.h"
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/map_view.h"
+#include "receiver/positioning.h"
 #include "shell/shell.h"
 #include "texts/texts.h"
 
 namespace plotvista {
+
+/// Keeps the data ports' input from piling up.
+class DiscardedInput final : public PortService {
+ public:
+  void AttachPorts(const DataPorts& ports) override {
+    for (const std::shared_ptr<DataPort>& port : ports) port->Lines().Discard();
+  }
+  void ServeDataPort(DataPort& port, const std::stop_token&) override { port.Lines().Discard(); }
+};
 
 /// The whole program on a display: it owns every subsystem, wires them together, and runs them from start-up to exit.
 /// A `Device` must exist for as long as it does. About 200 kB.
@@ -27,7 +38,7 @@ class Application {
   };
 
   /// Only constructs and wires: nothing is loaded or started yet.
-  Application(Display& display, const Clock& clock, CommandLine commandLine = {});
+  Application(Display& display, const Clock& clock, CommandLine commandLine = {}, PositioningPace pace = {});
 
   /// Once, on the thread that is to be the GUI's. Returns after the orderly exit.
   Outcome Run();
@@ -39,6 +50,7 @@ class Application {
   void LoadCustomLanguage();
   void StartStores();
   bool OpenMaps();
+  void CreatePositioning();
   void ApplyReceiverMode();
 
   // Exit, in this order. Every thread has ended before the stores are saved.
@@ -46,6 +58,7 @@ class Application {
   bool StopApplication();
 
   const CommandLine commandLine_;
+  const PositioningPace pace_;
 
   // Each member may use those above it, and is destroyed before them.
   Texts texts_;
@@ -54,6 +67,8 @@ class Application {
   MapStore mapStore_;
   MapPlugins mapPlugins_;
   std::unique_ptr<MapView> mapView_;  ///< None without a screen.
+  DiscardedInput dataPortInput_;
+  std::optional<Positioning> positioning_;  ///< From when the stores are valid.
   Shell shell_;
   KitDesktop desktop_;
   WindowTimer timer_;

@@ -14,7 +14,8 @@ constexpr char kSeparator = '\t';
 std::string FormatLine(TextRow row) {
   std::string line;
   for (std::string& field : row) {
-    std::ranges::replace_if(field, [](unsigned char character) { return character < ' '; }, ' ');
+    std::ranges::replace_if(
+        field, [](unsigned char character) { return character < ' '; }, ' ');
     line += field + kSeparator;
   }
   return std::string(TrimRight(line)) + "\r\n";

@@ -39,7 +39,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   /// The following measurements are made at `name`, by default the point name of the settings. The site goes into the
   /// file, with the description and the antenna height of the settings, as soon as there is a file and a time.
-  /// A site that the user has just entered becomes a control point: only that can fail, and then the user is to be told.
+  /// A site that the user has just entered becomes a control point: only that can fail, and then the user is to be
+  /// told.
   Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, bool onInitialiserBar = false);
 
   /// Writes a note: lines that begin with "%" and end with CR LF. False without a file, for a note too long for its

@@ -73,7 +73,8 @@ VectorRecord BuildVectorRecord(const SolutionRecord& solution, VectorSite site, 
 
 std::string FormatVectorPosition(const GeodeticPosition& position, const Ecef& mark) {
   const auto [east, north, up] = EcefDeltaToLocal(GeodeticToEcef(position) - mark, position.latLon);
-  return Format("%c%.2f,%c%.2f,%+.2f", east < 0 ? 'W' : 'E', std::abs(east), north < 0 ? 'S' : 'N', std::abs(north), up);
+  return Format("%c%.2f,%c%.2f,%+.2f", east < 0 ? 'W' : 'E', std::abs(east), north < 0 ? 'S' : 'N', std::abs(north),
+                up);
 }
 
 }  // namespace

@@ -14,7 +14,8 @@ class EngineInterface final : public EngineConnection, public Singleton<EngineIn
   /// In lock-step, the receiver's thread runs the engine after each piece of input.
   explicit EngineInterface(SolutionIntake& intake, engine::Scheduling scheduling = engine::Scheduling::Threads);
 
-  /// A `ReceiverLink` must exist from now until the stop. When the card has a file "vqk.ini", the engine logs beside it.
+  /// A `ReceiverLink` must exist from now until the stop. When the card has a file "vqk.ini", the engine logs beside
+  /// it.
   void StartPositionEngine();
   /// No solution arrives once it has returned.
   void StopPositionEngine();

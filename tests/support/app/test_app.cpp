@@ -19,11 +19,12 @@ void TestApp::WithStoredData(const std::function<void()>& use) {
 
 TestScreen& TestApp::Start(const CommandLine& commandLine) {
   Exit();
-  return screen_.emplace(Time(), [this, commandLine](Display& display) {
-    const auto application = std::make_unique<Application>(display, TheClock(), commandLine);
+  const auto program = [this, commandLine](Display& display) {
+    const auto application = std::make_unique<Application>(display, TheClock(), commandLine, pace_);
     if (beforeStart) beforeStart(*application);
     outcome_ = application->Run();
-  });
+  };
+  return screen_.emplace(program, passTime_);
 }
 
 TestScreen& TestApp::StartAtPage(PageId page) {

@@ -33,6 +33,11 @@ class TestApp : public TestDevice {
   /// Called on the GUI thread between the application's construction and its start-up.
   std::function<void(Application&)> beforeStart;
 
+ protected:
+  PositioningPace pace_;
+  /// How the screen lets time pass.
+  GuiDriver::PassTime passTime_ = [this](Milliseconds time) { Advance(time); };
+
  private:
   Application::Outcome outcome_ = Application::Outcome::Ended;
   std::optional<TestScreen> screen_;
