@@ -1,0 +1,100 @@
+// Recordings that nobody on this project made, with default settings and a mask of 10 degrees.
+
+#include <gtest/gtest.h>
+
+#include "tests/engine/rtk/whole_engine/scoring.h"
+#include "tests/support/test_paths.h"
+
+namespace plotvista::test {
+namespace {
+
+/// Calls `change` for each observation of the epochs from `from` up to, but not including, `until`.
+template <typename Change>
+void ChangeEpochs(sky::Recording& recording, int from, int until, Change change) {
+  for (int number = from; number < std::min<int>(until, recording.epochs.size()); ++number) {
+    std::ranges::for_each(recording.epochs[number].observations, change);
+  }
+}
+
+int StrongestPrn(const sky::Recording& recording) {
+  const auto strength = [](const sky::Observation& observation) { return observation.l1.strength; };
+  return std::ranges::max(recording.epochs.front().observations, {}, strength).prn;
+}
+
+TEST(RtkOnRecordings, FixesMostEpochsToTheCentimetre) {
+  REQUIRE_FIELD_DATA();
+  struct Case {
+    const char* set;
+    bool stationary;
+    int fixedEpochs;
+    double horizontalRms;
+    double verticalRms;
+  };
+  const Case cases[] = {
+      {"simulator-moving", false, 540, 0.010, 0.020},
+      {"static-1m", false, 240, 0.010, 0.020},
+      {"static-3km-30s", true, 90, 0.015, 0.025},
+  };
+  for (const Case& each : cases) {
+    SCOPED_TRACE(each.set);
+    Trial trial = RecordedTrial(each.set);
+    trial.options.stationary = each.stationary;
+    const Score score = trial.Run();
+    const Figures fixed = score.Of(true);
+    EXPECT_GE(fixed.epochs, each.fixedEpochs);
+    EXPECT_LE(fixed.horizontalRms, each.horizontalRms);
+    EXPECT_LE(fixed.verticalRms, each.verticalRms);
+    EXPECT_EQ(score.WrongFixes(), 0);
+  }
+}
+
+TEST(RtkOnRecordings, ADriveThatIsHardOnOneFrequencyStaysWithinHalfAMetreAndIsNeverWronglyFixed) {
+  REQUIRE_FIELD_DATA();
+  const Score score = RecordedTrial("drive-5km").Run();
+  EXPECT_GE(score.epochs.size(), 330U);
+  EXPECT_LE(score.Of(false).horizontalRms, 0.5);
+  EXPECT_EQ(score.WrongFixes(), 0);
+}
+
+TEST(RtkOnRecordings, FixesRightlyWhereverItStartsButNotBeforeTheSearchesHaveAgreed) {
+  REQUIRE_FIELD_DATA();
+  for (const auto& [set, fewestFloat] : {std::pair("static-1m", 5), {"static-3km-30s", 2}}) {
+    for (int start = 0; start <= 80; start += 20) {
+      SCOPED_TRACE(testing::Message() << set << " from epoch " << start);
+      const Score score = RecordedTrial(set, [&](sky::Recording& rover) {
+                            rover.epochs.erase(rover.epochs.begin(), rover.epochs.begin() + start);
+                          }).Run();
+      ASSERT_TRUE(score.FirstFix());
+      EXPECT_GE(*score.FirstFix(), score.epochs.begin()->first + fewestFloat);
+      EXPECT_EQ(score.WrongFixes(), 0);
+    }
+  }
+}
+
+TEST(RtkOnRecordings, AnUnflaggedSlipOfOneCycleCostsOnlyItsSatelliteAndOnlyForSixEpochs) {
+  REQUIRE_FIELD_DATA();
+  constexpr int kSlip = 100;
+  const Score score = RecordedTrial("static-1m", [](sky::Recording& rover) {
+                        ChangeEpochs(rover, kSlip, INT_MAX, [prn = StrongestPrn(rover)](sky::Observation& observation) {
+                          if (observation.prn == prn) observation.l1.phase += 1;
+                        });
+                      }).Run();
+  EXPECT_TRUE(score.FixedThroughout(kSlip - 1, 301));
+  EXPECT_LT(score.Of(true).largestError, 0.015);
+  const int before = score.epochs.at(kSlip - 1).fixedAmbiguities;
+  EXPECT_EQ(score.epochs.at(kSlip + 5).fixedAmbiguities, before - 1);
+  EXPECT_EQ(score.epochs.at(kSlip + 6).fixedAmbiguities, before);
+}
+
+TEST(RtkOnRecordings, TheFixReturnsAfterAllSignalsWereWeak) {
+  REQUIRE_FIELD_DATA();
+  const Score score = RecordedTrial("static-1m", [](sky::Recording& rover) {
+                        ChangeEpochs(rover, 100, 103, [](sky::Observation& observation) { observation.l1.strength = 30; });
+                      }).Run();
+  EXPECT_GT(score.FirstFix(100), 102);
+  EXPECT_TRUE(score.FixedThroughout(130, 301));
+  EXPECT_EQ(score.WrongFixes(), 0);
+}
+
+}  // namespace
+}  // namespace plotvista::test
