@@ -49,7 +49,7 @@ class Observer {
         station_(station),
         time_(time),
         elapsed_(time - sky.start),
-        clock_(FreeClock() + ClockJumps(false)),
+        clock_(FreeClock() + ClockJumps(false) + ClockJumps(true)),
         antenna_(AntennaAt(0)),
         velocity_((AntennaAt(kRateStep) - AntennaAt(-kRateStep)) * (0.5 / kRateStep)),
         horizon_(antenna_) {}
@@ -116,8 +116,9 @@ class Observer {
 
     double code = path.range + band.dispersion * (path.groupDelay + path.ionosphere);
     code += error(noise.code, noise.codeMultipath);
-    code += kSpeedOfLight * ClockJumps(true) + SumOfErrors(station_.faults.codeErrors, path.prn, elapsed_);
-    const double carrier = path.range - band.dispersion * path.ionosphere + error(noise.phase, noise.phaseMultipath);
+    code += SumOfErrors(station_.faults.codeErrors, path.prn, elapsed_);
+    double carrier = path.range - band.dispersion * path.ionosphere + error(noise.phase, noise.phaseMultipath);
+    carrier -= kSpeedOfLight * ClockJumps(true);
     return {.code = code,
             .phase = carrier / band.wavelength + Ambiguity(path.prn, band),
             .doppler = -path.rangeRate / band.wavelength,

@@ -32,7 +32,8 @@ struct CycleSlip {
   bool flagged = false;
 };
 
-/// From `at` on, the receiver's clock is ahead by `seconds`. Some receivers let only the code show it.
+/// From `at` on, the receiver's clock is ahead by `seconds`. Some receivers let only the code show the step;
+/// their carrier is measured at the new instant too, but runs on without it.
 struct ClockJump {
   Millis at{};
   double seconds = 1e-3;

@@ -143,7 +143,6 @@ TEST(SimulatedSky, FaultsChangeOnlyWhatTheyName) {
   const auto prn = [&](int index) { return clean[0].observations[index].prn; };
   Station faulty = sound;
   faulty.faults = {.slips = {{prn(0), 1s, 3, true}, {prn(1), 2s}},
-                   .clockJumps = {{.at = 3s, .codeOnly = true}},
                    .outages = {{kAllSatellites, 4s, 5s}},
                    .codeErrors = {{{prn(2), 1s, 2s}, 100}},
                    .weakSignals = {{{prn(3), 2s}}}};
@@ -156,7 +155,6 @@ TEST(SimulatedSky, FaultsChangeOnlyWhatTheyName) {
     expected[second].observations[1].l1.phase += 1;
     expected[second].observations[3].l1.strength = 30;
   }
-  for (Observation& observation : expected[3].observations) observation.l1.code += kSpeedOfLight * 1e-3;
 
   const std::vector<Epoch> epochs = sky.Record(faulty, 6).epochs;
   for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_EQ(epochs[i].observations, expected[i].observations) << i;
@@ -164,6 +162,18 @@ TEST(SimulatedSky, FaultsChangeOnlyWhatTheyName) {
   const Signal back = epochs[5].observations[4].l1;
   EXPECT_TRUE(back.lossOfLock);
   EXPECT_GT(std::abs(back.phase - sky.Observe(sound, epochs[5].time).observations[4].l1.phase), 0.9);
+}
+
+TEST(SimulatedSky, AClockJumpInTheCodeAloneStillMovesTheInstantOfTheCarrier) {
+  const SimulatedSky sky;
+  const auto observe = [&](std::vector<ClockJump> jumps) {
+    const Station station{.track = StandAt(PlaceAt(48, 11, 500)), .faults = {.clockJumps = std::move(jumps)}};
+    return sky.Observe(station, sky.start).observations.front().l1;
+  };
+  const Signal steady = observe({});
+  const Signal jumped = observe({{.codeOnly = true}});
+  EXPECT_EQ(jumped.code, observe({{.codeOnly = false}}).code);
+  EXPECT_NEAR(jumped.phase - steady.phase, steady.doppler * 1e-3, 1e-3);
 }
 
 }  // namespace

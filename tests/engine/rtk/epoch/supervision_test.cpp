@@ -216,13 +216,14 @@ TEST(Accuracy, IsOfTheOrderOfTheErrorAndAgreesWithTheCovariance) {
 TEST(Accuracy, AStaticResultClaimsNoMoreThanItsFloor) {
   EXPECT_NEAR(accuracyFloor({.epochCounter = 3600, .baseline = {1e4, 0, 0}}, false), 0.005 * std::exp(-1 / 1.5) + 0.0015, 1e-12);
 
-  CoreRig rig({9000, 0, 0});
-  rig.UseBothBands();
-  rig.configuration.main.kinematicsModel = static_cast<int>(DynamicsModel::Static);
-  rig.base.noise = rig.rover.noise = sky::kNoNoise;
-  const auto last = rig.Run(120);
-  EXPECT_DOUBLE_EQ(last.positionSigma, accuracyFloor(last, false));
-  EXPECT_NEAR(last.positionCovariance.Trace(), Square(last.positionSigma), 1e-12);
+  for (const double claimed : {1e-5, 0.0}) {
+    CoreRig rig;
+    rig.configuration.main.kinematicsModel = static_cast<int>(DynamicsModel::Static);
+    rig.Context().baseline.setKnownBaseLine({rig.TruePosition(), {claimed, claimed, claimed}});
+    const auto result = rig.Run(5);
+    EXPECT_DOUBLE_EQ(result.positionSigma, accuracyFloor(result, false));
+    EXPECT_NEAR(result.positionCovariance.Trace(), Square(result.positionSigma), 1e-15);
+  }
 }
 
 }  // namespace

@@ -3,25 +3,20 @@
 #include <gtest/gtest.h>
 
 #include "tests/engine/rtk/whole_engine/scoring.h"
-#include "tools/sky/sky_view.h"
 
 namespace plotvista::test {
 namespace {
 
 using namespace std::chrono_literals;
 
-class RtkRecovery : public testing::Test {
+class RtkRecovery : public SimulatedSite {
  protected:
   /// The second at which things go wrong; the solution has long been fixed.
-  static constexpr int kFault = 100;
+  static constexpr int kFault = 120;
   static constexpr std::chrono::seconds kFaultTime{kFault};
-  static constexpr int kEnd = 220;
+  static constexpr int kEnd = 240;
 
-  /// By elevation, from 0.
-  int Prn(int rank) const {
-    const sky::Epoch epoch = sky_.Observe(base_, sky_.start);
-    return sky::SortByElevation(epoch, sky_.Broadcast(sky_.start), base_.track(0)).at(rank).observation.prn;
-  }
+  RtkRecovery() { rover_.track = sky::CircleAround(horizon_.Offset({600, 800, 5}), 40, 1); }
 
   Trial Walk(int seconds = kEnd) const { return SimulatedTrial(sky_, rover_, base_, seconds); }
 
@@ -34,11 +29,6 @@ class RtkRecovery : public testing::Test {
     EXPECT_LT(score.Of(true).largestError, 0.05);
     return score;
   }
-
-  const sky::Horizon horizon_{sky::PlaceAt(48, 11, 500)};
-  sky::SimulatedSky sky_;
-  sky::Station base_{.track = sky::StandAt(horizon_.Offset({})), .seed = 2};
-  sky::Station rover_{.track = sky::CircleAround(horizon_.Offset({600, 800, 5}), 40, 1)};
 };
 
 TEST_F(RtkRecovery, ASlipOnOneSatelliteAtEitherStationFlaggedOrNot) {
@@ -46,8 +36,8 @@ TEST_F(RtkRecovery, ASlipOnOneSatelliteAtEitherStationFlaggedOrNot) {
     for (const auto& [cycles, flagged] : {std::pair(1, false), {-1000, false}, {7, true}}) {
       SCOPED_TRACE(testing::Message() << cycles << " cycles at the " << (station == &base_ ? "base" : "rover"));
       station->faults.slips = {{Prn(1), kFaultTime, static_cast<double>(cycles), flagged}};
-      const Score score = ExpectFixedFrom(kFault, Walk(160));
-      EXPECT_EQ(score.epochs.at(159).fixedAmbiguities, score.epochs.at(159).satellites);
+      const Score score = ExpectFixedFrom(kFault, Walk(180));
+      EXPECT_EQ(score.epochs.at(179).fixedAmbiguities, score.epochs.at(179).satellites);
     }
     station->faults = {};
   }

@@ -7,6 +7,7 @@
 
 #include "platform/files/file.h"
 #include "tests/support/test_paths.h"
+#include "tools/sky/sky_view.h"
 
 namespace plotvista::test {
 namespace {
@@ -63,7 +64,8 @@ bool Score::FixedThroughout(int from, int until) const {
 
 Score Trial::Run() const {
   const auto readFile = [&](std::string_view path) -> std::optional<std::string> {
-    if (path == engine::kDataInPath) return "";
+    // Without the first no other file is read, and without the second the engine complains.
+    if (path == engine::kDataInPath || path == engine::DataInSettings().kfpFile) return "";
     const auto file = files.find(std::string(path.substr(path.rfind('\\') + 1)));
     return file == files.end() ? std::nullopt : std::optional(file->second);
   };
@@ -104,6 +106,11 @@ Trial RecordedTrial(const std::string& set, const std::function<void(sky::Record
     trial.truth.push_back(truth.contains(epoch.time) ? std::optional(truth.at(epoch.time)) : std::nullopt);
   }
   return trial;
+}
+
+int SimulatedSite::Prn(int rank) const {
+  const sky::Epoch epoch = sky_.Observe(base_, sky_.start);
+  return sky::SortByElevation(epoch, sky_.Broadcast(sky_.start), base_.track(0)).at(rank).observation.prn;
 }
 
 }  // namespace plotvista::test

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <functional>
 #include <map>
 #include <optional>
@@ -57,5 +59,17 @@ Trial SimulatedTrial(const sky::SimulatedSky& sky, const sky::Station& rover, co
 
 /// A set of the field data. `edit` may change the rover's recording, and cut it short at either end.
 Trial RecordedTrial(const std::string& set, const std::function<void(sky::Recording&)>& edit = {});
+
+/// A base station under the simulated sky, and a rover that has yet to be given its track.
+class SimulatedSite : public testing::Test {
+ protected:
+  /// At the start, by elevation; 0 is the highest.
+  int Prn(int rank) const;
+
+  const sky::Horizon horizon_{sky::PlaceAt(48, 11, 500)};
+  sky::SimulatedSky sky_;
+  sky::Station base_{.track = sky::StandAt(horizon_.Offset({})), .seed = 2};
+  sky::Station rover_;
+};
 
 }  // namespace plotvista::test
