@@ -100,7 +100,8 @@ TEST(BaseCoordinates, AMoveIsFollowedAsGentlyAsItsSizeAllows) {
     bool keepsBaseline;
     bool resets;
   };
-  for (const auto [metres, keepsBaseline, resets] : {Case{500, true, false}, {5000, false, false}, {20000, false, true}}) {
+  for (const auto [metres, keepsBaseline, resets] :
+       {Case{500, true, false}, {5000, false, false}, {20000, false, true}}) {
     SCOPED_TRACE(metres);
     CoreRig rig;
     rig.RunUntilFixed();

@@ -39,7 +39,9 @@ TEST(CarrierScreening, EachFlagHasItsEffectOnAFixedSatellite) {
     rig.Run(3);
     rig.TakeLog();
     const SvIndex sv = rig.Highest()[1];
-    rig.tamper = [&](RtkEpoch& pair) { each.flag(pair.rover.satellites[sv].signal.l1, pair.base.satellites[sv].signal.l1); };
+    rig.tamper = [&](RtkEpoch& pair) {
+      each.flag(pair.rover.satellites[sv].signal.l1, pair.base.satellites[sv].signal.l1);
+    };
 
     const auto result = rig.Run();
     const std::string log = rig.TakeLog();
@@ -214,7 +216,8 @@ TEST(Accuracy, IsOfTheOrderOfTheErrorAndAgreesWithTheCovariance) {
 }
 
 TEST(Accuracy, AStaticResultClaimsNoMoreThanItsFloor) {
-  EXPECT_NEAR(accuracyFloor({.epochCounter = 3600, .baseline = {1e4, 0, 0}}, false), 0.005 * std::exp(-1 / 1.5) + 0.0015, 1e-12);
+  EXPECT_NEAR(accuracyFloor({.epochCounter = 3600, .baseline = {1e4, 0, 0}}, false),
+              0.005 * std::exp(-1 / 1.5) + 0.0015, 1e-12);
 
   for (const double claimed : {1e-5, 0.0}) {
     CoreRig rig;

@@ -53,7 +53,8 @@ TEST_F(RtkInitialisation, OnABarBesideTheBaseAntenna) {
   Trial trial = Stand({0.12, 0.16, 0}, 120);
   EXPECT_GT(TimeToFix(trial), 60);
   trial.setUp = [](engine::PositioningEngine& engine) { engine.SetBar(0.2, 0.005, 10); };
-  // A lone candidate of the right length passes the ratio test by just 1 %, and the smoothed ratio takes 26 s to get there.
+  // A lone candidate of the right length passes the ratio test by just 1 %, and the smoothed ratio takes 26 s to get
+  // there.
   EXPECT_LE(TimeToFix(trial), 30);
 }
 
@@ -72,8 +73,7 @@ TEST_F(RtkInitialisation, PartlyWhenOneCarrierIsThreeCentimetresOff) {
   Trial trial = Stand({600, 800, 5}, 200);
   EXPECT_FALSE(trial.Run().FirstFix());
 
-  trial.files["supp.ini"] =
-"Minimum number of DD to start partial fixing : 5";
+  trial.files["supp.ini"] = "Minimum number of DD to start partial fixing : 5";
   EXPECT_GE(TimeToFix(trial), 100);
   const ScoredEpoch last = trial.Run().epochs.at(199);
   EXPECT_TRUE(last.fixed);
@@ -129,8 +129,8 @@ TEST_F(RtkInitialisation, WithTheCorrectionsOfAMasterAuxiliaryNetwork) {
                                         {std::lround((place.height - master.height) * 1000), 23}};
     BitFields corrections =
         BitFields{{1015, 12}} + network +
-        BitFields{{sky::MillisecondsOfWeek(epoch.time) / 100, 23}, {index + 1 < std::ssize(kAuxiliaries), 1}} + stations +
-        BitFields{{std::ssize(epoch.observations), 4}};
+        BitFields{{sky::MillisecondsOfWeek(epoch.time) / 100, 23}, {index + 1 < std::ssize(kAuxiliaries), 1}} +
+        stations + BitFields{{std::ssize(epoch.observations), 4}};
     for (const auto& [prn, l1, l2] : epoch.observations) {
       const long difference = std::lround(ionosphere(prn, kAuxiliaries[index].east) / 0.0005);
       corrections = corrections + BitFields{{prn, 6}, {1, 2}, {0, 3}, {difference, 17}};

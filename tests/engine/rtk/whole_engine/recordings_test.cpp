@@ -88,9 +88,10 @@ TEST(RtkOnRecordings, AnUnflaggedSlipOfOneCycleCostsOnlyItsSatelliteAndOnlyForSi
 
 TEST(RtkOnRecordings, TheFixReturnsAfterAllSignalsWereWeak) {
   REQUIRE_FIELD_DATA();
-  const Score score = RecordedTrial("static-1m", [](sky::Recording& rover) {
-                        ChangeEpochs(rover, 100, 103, [](sky::Observation& observation) { observation.l1.strength = 30; });
-                      }).Run();
+  const Score score =
+      RecordedTrial("static-1m", [](sky::Recording& rover) {
+        ChangeEpochs(rover, 100, 103, [](sky::Observation& observation) { observation.l1.strength = 30; });
+      }).Run();
   EXPECT_GT(score.FirstFix(100), 102);
   EXPECT_TRUE(score.FixedThroughout(130, 301));
   EXPECT_EQ(score.WrongFixes(), 0);

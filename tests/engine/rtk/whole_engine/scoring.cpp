@@ -54,7 +54,8 @@ int Score::WrongFixes() const {
 }
 
 std::optional<int> Score::FirstFix(int from) const {
-  const auto first = std::find_if(epochs.lower_bound(from), epochs.end(), [](auto& entry) { return entry.second.fixed; });
+  const auto first =
+      std::find_if(epochs.lower_bound(from), epochs.end(), [](auto& entry) { return entry.second.fixed; });
   return first == epochs.end() ? std::nullopt : std::optional(first->first);
 }
 
@@ -70,7 +71,8 @@ Score Trial::Run() const {
     return file == files.end() ? std::nullopt : std::optional(file->second);
   };
   const ManualClock clock;
-  engine::PositioningEngine engine(clock, files.empty() ? engine::ReadTextFile() : readFile, engine::Scheduling::LockStep);
+  engine::PositioningEngine engine(clock, files.empty() ? engine::ReadTextFile() : readFile,
+                                   engine::Scheduling::LockStep);
 
   Score score;
   int number = 0;
@@ -84,7 +86,8 @@ Score Trial::Run() const {
   return score;
 }
 
-Trial SimulatedTrial(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base, int epochCount) {
+Trial SimulatedTrial(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
+                     int epochCount) {
   Trial trial{.input = solve::SimulateInput(sky, rover, base, epochCount)};
   for (int second = 0; second < epochCount; ++second) trial.truth.emplace_back(rover.track(second));
   return trial;
