@@ -1,11 +1,14 @@
-// RTK over ten minutes of a moving rover at 1 Hz with 12 satellites. The budget is a quarter of the CPU time that
+// RTK over ten minutes of a moving rover at 1 Hz. The budget is a quarter of the CPU time that
 // RTKLIB's rnx2rtkp takes for the same data and the same job: kinematic, L1 only, a mask of 10 degrees.
 
 #include <benchmark/benchmark.h>
+#include <fcntl.h>
+#include <spawn.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "platform/files/file.h"
-#include "tests/support/shell_command.h"
 #include "tests/support/test_paths.h"
 #include "tools/solve/solver.h"
 
@@ -16,19 +19,26 @@ constexpr int kMaskDegrees = 10;
 
 std::string DataFile(std::string_view name) { return FieldDataPath("gnss/simulator-moving") / name; }
 
-/// User and system time of all child processes that have ended.
-double ChildrenCpuSeconds() {
+/// The user and system time of one run, without a shell and with the output thrown away. Nothing when it fails.
+std::optional<double> CpuSecondsOf(std::vector<std::string> command) {
+  std::vector<char*> arguments;
+  for (std::string& word : command) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+
+  posix_spawn_file_actions_t silence;
+  posix_spawn_file_actions_init(&silence);
+  for (const int stream : {STDOUT_FILENO, STDERR_FILENO}) {
+    posix_spawn_file_actions_addopen(&silence, stream, "/dev/null", O_WRONLY, 0);
+  }
+  pid_t child = 0;
+  const int error = posix_spawnp(&child, arguments[0], &silence, nullptr, arguments.data(), environ);
+  posix_spawn_file_actions_destroy(&silence);
+
+  int status = 0;
   rusage usage{};
-  getrusage(RUSAGE_CHILDREN, &usage);
+  if (error != 0 || wait4(child, &status, 0, &usage) != child || status != 0) return std::nullopt;
   const auto seconds = [](timeval time) { return static_cast<double>(time.tv_sec) + time.tv_usec * 1e-6; };
   return seconds(usage.ru_utime) + seconds(usage.ru_stime);
-}
-
-/// Nothing when the command fails.
-std::optional<double> CpuSecondsOf(const std::vector<std::string>& command) {
-  const double before = ChildrenCpuSeconds();
-  if (RunCommand(command).exitCode != 0) return std::nullopt;
-  return ChildrenCpuSeconds() - before;
 }
 
 /// Both programs from start to end, in turns. Ours also turns the recording into the receiver's messages, and runs

@@ -7,7 +7,7 @@
 namespace plotvista {
 namespace {
 
-constexpr std::string_view kWhiteSpace = " \t\r\n";
+constexpr bool IsWhiteSpace(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
 }  // namespace
 
@@ -39,10 +39,14 @@ bool EndsWithIgnoringCase(std::string_view text, std::string_view suffix) {
 }
 
 std::string_view TrimLeft(std::string_view text) {
-  return text.substr(std::min(text.find_first_not_of(kWhiteSpace), text.size()));
+  while (!text.empty() && IsWhiteSpace(text.front())) text.remove_prefix(1);
+  return text;
 }
 
-std::string_view TrimRight(std::string_view text) { return text.substr(0, text.find_last_not_of(kWhiteSpace) + 1); }
+std::string_view TrimRight(std::string_view text) {
+  while (!text.empty() && IsWhiteSpace(text.back())) text.remove_suffix(1);
+  return text;
+}
 
 std::string_view Trim(std::string_view text) { return TrimLeft(TrimRight(text)); }
 
@@ -56,12 +60,15 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
 }
 
 std::string Format(const char* pattern, ...) {
+  // Most texts are short, and need only one pass.
+  char line[256];
   std::va_list arguments;
   va_start(arguments, pattern);
-  const int length = std::vsnprintf(nullptr, 0, pattern, arguments);
+  const std::size_t length = std::max(std::vsnprintf(line, sizeof line, pattern, arguments), 0);
   va_end(arguments);
+  if (length < sizeof line) return {line, length};
 
-  std::string text(std::max(length, 0), '\0');
+  std::string text(length, '\0');
   va_start(arguments, pattern);
   std::vsnprintf(text.data(), text.size() + 1, pattern, arguments);
   va_end(arguments);

@@ -115,7 +115,7 @@ EpochMessages ReceiverEncoder::Compose(const Epoch& epoch, const Navigation& nav
     sent_ = {};
     messages.ion = ToIonMessage(navigation, epoch.time);
   }
-  AddEphemerides(messages, tracked, navigation, position);
+  AddEphemerides(messages, tracked, navigation, repeat ? position : std::nullopt);
   AddSbas(messages, epoch.time, sbasMessages);
   if (repeat && sbasInUse_.count > 0) messages.sbaInf = sbasInUse_;
   lastTime_ = epoch.time;
@@ -157,7 +157,8 @@ void ReceiverEncoder::AddMeasurements(EpochMessages& messages, Instant time,
   }
 }
 
-/// For the satellites that are tracked or above the horizon: a rising one has its ephemeris before its first epoch.
+/// For the satellites that are tracked and, given a position, those above its horizon. Looking there once a minute is
+/// enough for a rising one to have its ephemeris before its first epoch.
 void ReceiverEncoder::AddEphemerides(EpochMessages& messages, const Epoch& epoch, const Navigation& navigation,
                                      std::optional<Ecef> position) {
   const Horizon horizon(position.value_or(Ecef{}));

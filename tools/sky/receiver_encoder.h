@@ -29,7 +29,8 @@ struct EpochMessages {
 };
 
 /// Turns epochs into the receiver's messages. It keeps what a receiver keeps: channels, lock times, and which
-/// ephemerides it has sent. An ephemeris follows the epoch in which it becomes current, and again every minute.
+/// ephemerides it has sent. A tracked satellite's ephemeris follows the epoch in which it becomes current, and all in
+/// view are sent again every minute.
 /// Of more than 14 satellites, the highest are reported.
 class ReceiverEncoder {
  public:

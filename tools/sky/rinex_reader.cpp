@@ -96,6 +96,7 @@ class ObservationParser {
     Epoch epoch{.time = ReadMinute(in_, 2) + onGrid, .position = position_};
     if (!epochs_.empty() && epoch.time <= epochs_.back().time) in_.Fail("the epoch is not later than the one before");
 
+    epoch.observations.reserve(std::min(lineCount, kGpsSatelliteCount));
     for (int i = 0; i < lineCount && in_.Require(); ++i) {
       if (in_.Line().empty() || !IsUpper(in_.Line().front())) return in_.Fail("a satellite's line was expected");
       if (!in_.Line().starts_with('G')) continue;

@@ -13,6 +13,8 @@ namespace plotvista::sky {
 Result<std::string> ReadWholeFile(const std::filesystem::path& file) {
   std::ifstream in(file, std::ios::binary);
   std::string text;
+  std::error_code noSize;  // as for a pipe
+  if (const std::uintmax_t size = std::filesystem::file_size(file, noSize); !noSize) text.reserve(size);
   std::array<char, 1 << 16> block;
   while (in.read(block.data(), block.size()) || in.gcount() > 0) text.append(block.data(), in.gcount());
   if (!in.eof()) return Failure{file.string() + ": " + std::strerror(errno)};

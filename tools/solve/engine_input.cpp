@@ -11,7 +11,11 @@ EngineInput EncodeInput(const sky::Recording& rover, Bytes baseStream) {
   input.reserve(rover.epochs.size());
   for (const sky::Epoch& epoch : rover.epochs) {
     const ByteSpan corrections = base.TakeUntil(epoch.time);
-    input.push_back({receiver.Encode(epoch, rover), Bytes(corrections.begin(), corrections.end())});
+    sky::EpochMessages messages = receiver.Compose(epoch, rover.navigation, rover.sbasMessages);
+    // These two are for the application; the engine passes over them.
+    messages.zda.reset();
+    messages.pos.reset();
+    input.push_back({messages.Encode(), Bytes(corrections.begin(), corrections.end())});
   }
   return input;
 }

@@ -167,7 +167,8 @@ TEST(SimulatedSky, FaultsChangeOnlyWhatTheyName) {
 TEST(SimulatedSky, AClockJumpInTheCodeAloneStillMovesTheInstantOfTheCarrier) {
   const SimulatedSky sky;
   const auto observe = [&](std::vector<ClockJump> jumps) {
-    const Station station{.track = StandAt(PlaceAt(48, 11, 500)), .faults = {.clockJumps = std::move(jumps)}};
+    const Station station{
+        .track = StandAt(PlaceAt(48, 11, 500)), .clockDrift = 0, .faults = {.clockJumps = std::move(jumps)}};
     return sky.Observe(station, sky.start).observations.front().l1;
   };
   const Signal steady = observe({});
