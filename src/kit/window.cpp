@@ -58,7 +58,7 @@ void KitTitleBar::Draw(Painter& painter) {
     painter.FillRoundedRect(button, 2, Blend(theme::kTitleBar, theme::kTitleText, 64));
     painter.FillArrow(button.Centre(), 5, Direction::Left, theme::kTitleText);
   }
-  painter.DrawText(room.Inset(4, 0), GetText(), {theme::kFont, align_, theme::kTitleText});
+  painter.DrawText(room.Inset(4, 0), GetText(), {font_, align_, theme::kTitleText});
 }
 
 bool KitTitleBar::OnTap(Point point) {

@@ -45,6 +45,7 @@ class KitTitleBar : public KitWidget {
 
   std::string GetText() const { return text_.Get(); }
   void SetText(KitText text) { text_ = std::move(text); }
+  void SetFont(FontId font) { font_ = font; }
 
   void Draw(Painter& painter) override;
   bool OnTap(Point point) override;
@@ -55,6 +56,7 @@ class KitTitleBar : public KitWidget {
   KitText text_;
   bool backButton_;
   Align align_;
+  FontId font_ = theme::kFont;
 };
 
 /// A window that can have a title bar, above its client area.

@@ -37,7 +37,8 @@ std::string DestinationName() {
 }  // namespace
 
 KitTitleBar& NavigationPage::AddPageTitle() {
-  return AddTitle([] { return FormatDestinationText(); });
+  constexpr std::size_t kLongestTitle = 19;
+  return AddTitle([] { return FormatDestinationText(kLongestTitle); });
 }
 
 bool NavigationPage::OnKey(Key key) {

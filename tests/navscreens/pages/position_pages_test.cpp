@@ -1,0 +1,95 @@
+#include "navscreens/pages/position_pages.h"
+
+#include "surveydata/antenna.h"
+#include "tests/navscreens/pages/page_fixture.h"
+
+namespace plotvista::test {
+namespace {
+
+using engine::SolutionIndicator;
+
+TEST_F(NavigationPages, PositionIsThatOfTheMarkInEachSystem) {
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
+  WriteSettings(setting::SecondaryCoordFormat, CoordinateFormat::Utm);
+  WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
+  WriteSettings(setting::AntennaHeight, 2.0);
+  SelectAntenna({.phaseCenterOffset = 0.25});
+  Open(PageId::Position);
+  screen.ExpectTexts({"Search"});
+
+  DeliverFix(home);
+  screen.Refresh();
+  screen.ExpectTexts({"43.73500", "7.42000", "100.000m"});
+  SetExternalAntennaConnected(true);
+  screen.Press(Key::Left);
+  screen.ExpectTexts({"43.73500", "97.750m", "WGS84", "372769", "4843660", "UTM"});
+}
+
+TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
+  const auto expectStatus = [&](std::initializer_list<std::string_view> shown) {
+    screen.Refresh();
+    screen.ExpectTexts(shown);
+  };
+  Open(PageId::Position);
+  FixRecord fix = MakeFix(home);
+  DeliverFix(fix);
+  expectStatus({"EPE"});
+  fix.sbas = true;
+  DeliverFix(fix);
+  expectStatus({"SBAS"});
+
+  engine::SolutionRecord solution;
+  solution.valid = true;
+  solution.posSolIndicator = SolutionIndicator::RtkFixed;
+  solution.posRmsH = 0.0123;
+  solution.posRmsV = 0.456;
+  intake.Accept(solution);
+  fix.sbas = false;
+  fix.differential = true;
+  DeliverFix(fix);
+  expectStatus({"DGPS"});
+  EXPECT_FALSE(screen.Shows("HRMS"));
+  SetAveragingStart(static_cast<int>(GetGpsTime().seconds) - 600);
+  expectStatus({"DGPS Avg", "00:10:0"});
+
+  SetStatus(Status::SurveyMode);
+  expectStatus({"Fixed", "HRMS: 0.01m", "VRMS: 0.46m", "SV: 8"});
+  solution.posSolIndicator = SolutionIndicator::RtkFloat;
+  intake.Accept(solution);
+  expectStatus({"Float"});
+  ClearStatus(Status::PositionAvailable);
+  screen.Refresh();
+  EXPECT_FALSE(screen.Shows("Float") || screen.Shows("0.01m"));
+  SetStatus(Status::SimulatorRunning);
+  expectStatus({"Simulate"});
+}
+
+TEST_F(NavigationPages, TheTwinLastChosenStaysInTheCycle) {
+  Open(PageId::Position);
+  screen.Press({Key::Right, Key::NextPage, Key::Escape});
+  EXPECT_TRUE(screen.Front<SecondaryPositionPage>());
+  screen.Press({Key::Right, Key::NextPage, Key::Escape});
+  EXPECT_TRUE(screen.Front<PositionPage>());
+}
+
+TEST_F(NavigationPages, TipShowsOnceInARunUntilTurnedOff) {
+  const auto visit = [&] {
+    Open(PageId::Position);
+    screen.Refresh();
+    return screen.Shows("Don't show again");
+  };
+  WriteSettings(setting::ShowMapTips, true);
+  ASSERT_TRUE(visit());
+  screen.ExpectTidy("page-tip");
+  screen.Press(Key::Escape);
+  EXPECT_FALSE(visit());
+
+  RegisterNavigationPages(shell);
+  ASSERT_TRUE(visit());
+  screen.TapText("Don't show again");
+  RegisterNavigationPages(shell);
+  EXPECT_FALSE(visit());
+}
+
+}  // namespace
+}  // namespace plotvista::test
