@@ -5,6 +5,7 @@
 #include "jobs/logging/job_store.h"
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"
+#include "navscreens/pages/register_pages.h"
 #include "platform/time/device_clock.h"
 #include "setup/language_screen.h"
 #include "setup/register_setup.h"
@@ -53,6 +54,7 @@ void Application::RegisterFeatures() {
   RegisterDgpsConfiguration(
       shell_, [] { ReceiverLink::Instance().ReleaseDataPorts(); }, [] { ReceiverLink::Instance().OpenDataPorts(); });
   if (!commandLine_.noScreen) RegisterMapPage(shell_);
+  RegisterNavigationPages(shell_);
   RegisterSetup(shell_);
 }
 

@@ -33,7 +33,7 @@ constexpr RoseMark kCardinalMark{51, 3, 40, FontId::BArial15, colour::Green};
 constexpr RoseMark kPlainMark{53, 1, 42, FontId::Arial15, colour::Black};
 
 /// Half of the needle, with x towards its tip.
-constexpr Point kNeedleOutline[] = {{0, 12}, {6, 10}, {10, 6},   {50, 6}, {62, 0},
+constexpr Point kNeedleOutline[] = {{0, 12},  {6, 10},  {10, 6},  {50, 6}, {62, 0},
                                     {50, -6}, {10, -6}, {6, -10}, {0, -12}};
 
 constexpr double kAutoSwitchMetres = 1;

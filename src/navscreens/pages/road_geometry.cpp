@@ -10,7 +10,7 @@
 namespace plotvista {
 namespace {
 
-constexpr double kHalfWidth = 344;                    // Metres
+constexpr double kHalfWidth = 344;                      // Metres
 constexpr RouteLeg kStraightRoad{.length = 6437.376F};  // Four miles to the north
 
 // Pixels

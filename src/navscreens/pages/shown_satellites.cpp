@@ -11,6 +11,7 @@
 #include "platform/time/gps_time_base.h"
 #include "receiver/stores/ephemeris_store.h"
 #include "receiver/stores/satellite_health.h"
+#include "wire/text_messages.h"
 
 namespace plotvista {
 namespace {

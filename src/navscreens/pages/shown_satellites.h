@@ -13,10 +13,10 @@ inline constexpr int kTopSignalLevel = 13;
 struct ShownSatellite {
   SatelliteInView view;
   bool sbas = false;
-  std::string label;     ///< the PRN: two digits, or three for SBAS
-  int level = 0;         ///< of its signal: 0 (not heard) to kTopSignalLevel
-  bool plotted = false;  ///< its place in the sky is known
-  bool usable = false;   ///< its box is filled
+  std::string label;      ///< the PRN: two digits, or three for SBAS
+  int level = 0;          ///< of its signal: 0 (not heard) to kTopSignalLevel
+  bool plotted = false;   ///< its place in the sky is known
+  bool usable = false;    ///< its box is filled
   bool hasOrbit = false;  ///< its bar is filled
 };
 

@@ -28,10 +28,10 @@ TEST_F(NavigationPages, SunIsFollowedAcrossTheSkyAndOverTheEarth) {
   DirectionReader reader;
   EXPECT_FALSE(reader.Read().sun);
   DeliverFix(home);
-  // The azimuths are PyEphem's.
+  // By hand, from a declination of -23.35 degrees and hour angles of 7.27 and 37.26 degrees.
   EXPECT_NEAR(reader.Read().sun.value_or(0), 187.2, 1);
   SetGpsTimeBase(kNoon + 2 * 3600);
-  EXPECT_NEAR(reader.Read().sun.value_or(0), 215.3, 1);
+  EXPECT_NEAR(reader.Read().sun.value_or(0), 215.1, 1);
   DeliverFix(Degrees(43.735, 140));
   EXPECT_FALSE(reader.Read().sun);
 }
@@ -89,8 +89,8 @@ TEST_F(NavigationPages, DialGrowsAtOnceAndShrinksSlowly) {
 
 TEST_F(NavigationPages, RoadFollowsTheRouteAndItsReversal) {
   const LatLon corner = Offset(home, 1000, 0);
-  AddTestRoute(0, {AddTestWaypoint("A", home), AddTestWaypoint("B", corner),
-                   AddTestWaypoint("C", Offset(corner, 0, 2000))});
+  AddTestRoute(
+      0, {AddTestWaypoint("A", home), AddTestWaypoint("B", corner), AddTestWaypoint("C", Offset(corner, 0, 2000))});
   StartRouteNavigation(0);
   Move(Offset(home, 200, 50), 0);
   ASSERT_EQ(Road().size(), 2U);
@@ -145,7 +145,9 @@ TEST_F(NavigationPages, RoadAndFlagAreRightForAFarTarget) {
 }
 
 TEST(RoadProjection, CutsOffWhatLiesFarBehind) {
-  const auto straight = [](double from, double to) { return RoadSegment{{-50, from}, {-50, to}, {50, from}, {50, to}}; };
+  const auto straight = [](double from, double to) {
+    return RoadSegment{{-50, from}, {-50, to}, {50, from}, {50, to}};
+  };
   EXPECT_FALSE(ProjectQuad(straight(900, 345), 1));
   const auto quad = ProjectQuad(straight(900, -80), 1);
   ASSERT_TRUE(quad);

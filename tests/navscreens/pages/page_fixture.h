@@ -8,8 +8,8 @@
 #include "core/navigate/navigation.h"
 #include "navscreens/pages/register_pages.h"
 #include "platform/time/gps_time_base.h"
-#include "receiver/solution/solution_intake.h"
-#include "receiver/stores/receiver_stores.h"
+#include "receiver/positioning.h"
+#include "tests/support/receiver/link_spies.h"
 #include "tests/support/shell/test_shell.h"
 
 namespace plotvista::test {
@@ -76,9 +76,9 @@ class NavigationPages : public testing::Test, public TestShell {
       status.gps.push_back({prn, 20 + 29 * i, 12 + i * 31 % 70});
       if (i < 11) status.channels[i] = {ChannelState::Used, prn, 47 - i * 7 % 30};
       SnvMessage ephemeris;
-      ephemeris.prn = static_cast<std::uint8_t>(prn);
+      ephemeris.prnIndex = static_cast<std::uint8_t>(prn - 1);
       ephemeris.week = kNoon.week;
-      ephemeris.toe = static_cast<int>(kNoon.seconds);
+      ephemeris.timeOfWeek = ephemeris.toe = static_cast<int>(kNoon.seconds);
       if (i % 4 != 3) StoreEphemeris(ephemeris);
     }
     for (const int i : {0, 1}) {
@@ -88,8 +88,8 @@ class NavigationPages : public testing::Test, public TestShell {
   }
 
   const LatLon home = Degrees(43.735, 7.42);
-  ReceiverStores receiver;
-  SolutionIntake intake{[] {}};
+  HostSpy host;
+  Positioning positioning{{.host = host}};  ///< never started
   TestScreen screen{Time()};
 };
 

@@ -22,7 +22,11 @@ TEST_F(NavigationPages, PositionIsThatOfTheMarkInEachSystem) {
   screen.ExpectTexts({"43.73500", "7.42000", "100.000m"});
   SetExternalAntennaConnected(true);
   screen.Press(Key::Left);
-  screen.ExpectTexts({"43.73500", "97.750m", "WGS84", "372769", "4843660", "UTM"});
+  screen.ExpectTexts({"43.73500", "97.750m", "WGS84  Lat/Lon", "NAD27  UTM"});
+  EXPECT_FALSE(screen.Shows("372762"));
+  WriteSettings(setting::SecondaryDatum, ReadSettings(setting::PrimaryDatum));
+  screen.Refresh();
+  screen.ExpectTexts({"372762", "484365", "WGS84  UTM"});  // As GeoConvert has it
 }
 
 TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
@@ -39,11 +43,11 @@ TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
   expectStatus({"SBAS"});
 
   engine::SolutionRecord solution;
-  solution.valid = true;
+  solution.tow = kNoon.seconds;
   solution.posSolIndicator = SolutionIndicator::RtkFixed;
   solution.posRmsH = 0.0123;
   solution.posRmsV = 0.456;
-  intake.Accept(solution);
+  SolutionIntake::Instance().Accept(solution);
   fix.sbas = false;
   fix.differential = true;
   DeliverFix(fix);
@@ -55,7 +59,8 @@ TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
   SetStatus(Status::SurveyMode);
   expectStatus({"Fixed", "HRMS: 0.01m", "VRMS: 0.46m", "SV: 8"});
   solution.posSolIndicator = SolutionIndicator::RtkFloat;
-  intake.Accept(solution);
+  SolutionIntake::Instance().Accept(solution);
+  DeliverFix(fix);
   expectStatus({"Float"});
   ClearStatus(Status::PositionAvailable);
   screen.Refresh();

@@ -75,8 +75,10 @@ TEST_F(NavigationPages, DimensionIsHiddenForAnOldPoorFix) {
   };
   Open(PageId::SatelliteStatus);
   EXPECT_FALSE(screen.Shows("3D"));
-  for (const Case& c : {Case{FixMode::ThreeD, 10, 15, "3D"}, {FixMode::ThreeD, 9.9F, 16, "3D"},
-                        {FixMode::ThreeD, 10, 16, ""}, {FixMode::TwoD, 10, 16, "2D"}}) {
+  for (const Case& c : {Case{FixMode::ThreeD, 10, 15, "3D"},
+                        {FixMode::ThreeD, 9.9F, 16, "3D"},
+                        {FixMode::ThreeD, 10, 16, ""},
+                        {FixMode::TwoD, 10, 16, "2D"}}) {
     FixRecord fix = MakeFix(home);
     fix.mode = c.mode;
     fix.pdop = c.pdop;
