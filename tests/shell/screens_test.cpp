@@ -72,7 +72,7 @@ TEST_F(Pages, ShowTheDestinationAndLiveFields) {
   value = "13.0";
   EXPECT_THAT(screen.Texts(), ElementsAre("To:WELL", "Speed", "13.0"));
   ASSERT_TRUE(SetWaypointLongName(slot, "The old well by the church"));
-  EXPECT_EQ(screen.Texts().front(), "To:The old well by t");
+  EXPECT_EQ(screen.Texts().front(), "To:The old well by");
 
   header.SetFocusMode(true);
   EXPECT_EQ(screen.FocusedText(), "Speed");

@@ -5,6 +5,7 @@
 
 #include "base/angles.h"
 #include "core/navigate/navigation.h"
+#include "mapview/gfx/map_painter.h"
 #include "navscreens/pages/instrument_drawing.h"
 
 namespace plotvista {
@@ -48,7 +49,7 @@ void DrawNeedleHalf(Painter& painter, double degrees, Colour fill) {
   painter.DrawPolyline(corners, colour::Black);
 }
 
-void DrawScale(Painter painter, double north) {
+void DrawScale(Painter& painter, double north) {
   for (int degrees = 0; degrees < 360; degrees += kTickDegrees) {
     const auto at = [&](int radius) { return PointOnDial(kCentre, radius, north + degrees); };
     const auto letter = CardinalLetter(degrees);
@@ -56,7 +57,8 @@ void DrawScale(Painter painter, double north) {
     painter.DrawLine(at(mark.innerRadius), at(kRoseRadius - 1), {colour::Black, mark.tickWidth});
     if (degrees % kLabelDegrees != 0) continue;
     const std::string label = letter ? std::string(*letter) : std::to_string(degrees / 10);
-    painter.DrawTextCentred(at(mark.labelRadius), label, mark.font, mark.labelColour);
+    // The halo keeps a label readable on the needle.
+    MapPainter(painter).DrawTextCentred(at(mark.labelRadius), label, {mark.font, mark.labelColour, TextBacking::Halo});
   }
 }
 
@@ -67,7 +69,7 @@ void DrawRose(Painter& painter, const Directions& directions) {
       directions.OffCourse(directions.destination ? directions.destination->bearing : directions.north);
   DrawNeedleHalf(painter, needle, colour::Red);
   DrawNeedleHalf(painter, needle + 180, colour::Yellow);
-  DrawScale(painter.Unlogged(), directions.OffCourse(directions.north));
+  DrawScale(painter, directions.OffCourse(directions.north));
 }
 
 void DrawMarkers(Painter& painter, const Directions& directions) {

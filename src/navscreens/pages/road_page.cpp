@@ -49,6 +49,15 @@ int BandX(Rect view, const Directions& directions, double direction) {
   return view.Centre().x + static_cast<int>(std::lround(directions.OffCourse(direction) * kPixelsPerDegree));
 }
 
+/// Pale blue at the top, fading towards the horizon.
+void DrawSky(Painter& painter, Rect sky) {
+  constexpr int kDeepestTint = 160;
+  for (int y = sky.top; y <= sky.bottom; ++y) {
+    const int tint = kDeepestTint * (sky.bottom - y) / sky.Height();
+    painter.FillRect({sky.left, y, sky.right, y}, Blend(colour::White, colour::PaleBlue, tint));
+  }
+}
+
 void DrawCompassBand(Painter painter, Rect view, const Directions& directions) {
   for (int degrees = 0; degrees < 360; degrees += kTickDegrees) {
     const Point top{BandX(view, directions, directions.north + degrees), view.top};
@@ -140,8 +149,6 @@ bool RoadPage::OnKey(Key key) {
   }
 }
 
-RoadView::RoadView(Rect bounds) : KitWidget(bounds, Frame::Thin) { SetFill(theme::kWindow); }
-
 void RoadView::Draw(Painter& painter) {
   KitWidget::Draw(painter);
   const Directions directions = directions_.Read();
@@ -150,9 +157,11 @@ void RoadView::Draw(Painter& painter) {
   const RoadRange& range = kRanges[ReadSettings(setting::RoadPageOption)];
 
   const Rect view = Client();
-  const Rect ground = Client().CutBottom(kGroundHeight);
+  Rect sky = view;
+  const Rect ground = sky.CutBottom(kGroundHeight);
   const Point unit{view.Centre().x, view.bottom};
   Painter inside = painter.Clipped(view);
+  DrawSky(inside, sky);
   DrawCompassBand(inside.Unlogged(), view, directions);
   inside.FillRect(ground, kGround);
   DrawRoad(inside.Clipped(ground), unit, LayOutRoad(navigation, velocity), range.metresPerPixel);

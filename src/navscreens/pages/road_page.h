@@ -16,7 +16,7 @@ class RoadPage : public FieldPage {
 /// The way being followed as a road, seen from the unit along its course, under a compass band.
 class RoadView : public KitWidget {
  public:
-  explicit RoadView(Rect bounds);
+  explicit RoadView(Rect bounds) : KitWidget(bounds, Frame::Thin) {}
 
   void Draw(Painter& painter) override;
 

@@ -55,6 +55,7 @@ void PlotSatellite(Painter painter, const ShownSatellite& satellite) {
   const Point place = PointOnDial(kZenith, radius, satellite.view.azimuth);
   const Rect box = Rect::At(place, 1, 1).Centred(TextWidth(satellite.label, kFont) + 3, kSatelliteBoxHeight + 1);
   const Colour ink = satellite.sbas ? colour::Red : colour::Blue;
+  painter.FillRoundedRect(box.Inset(-1), theme::kCornerRadius + 1, satellite.usable ? colour::White : ink);
   painter.FillRoundedRect(box, theme::kCornerRadius, satellite.usable ? ink : colour::White);
   painter.DrawTextCentred(place, satellite.label, kFont, satellite.usable ? colour::White : ink);
 }

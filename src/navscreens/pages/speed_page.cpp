@@ -22,7 +22,7 @@ constexpr std::array kUnitsPerDivision = {1, 5, 10, 20, 40, 80, 160};
 constexpr int kPeakMargin = 3;
 constexpr int kPeakDecayDivisor = 64;
 
-constexpr int kRadius = 108;
+constexpr int kRadius = 105;
 constexpr int kCentreAboveBottom = 9;
 constexpr int kLongTick = 20;
 constexpr int kShortTick = 14;
@@ -50,15 +50,23 @@ int ChooseUnitsPerDivision(int peak) {
 /// `sweep` is degrees from the zero of the scale, at the left.
 Point OnScale(Point centre, int radius, double sweep) { return PointOnDial(centre, radius, sweep - 90); }
 
+/// On a plate, behind which the needle passes.
+void DrawLabel(Painter& painter, Point place, int speed) {
+  constexpr FontId kFont = FontId::BArial16;
+  constexpr int kPlateHeight = 15;
+  const std::string text = std::to_string(speed);
+  const Rect plate = Rect::At(place, 1, 1).Centred(TextWidth(text, kFont) + 3, kPlateHeight);
+  painter.FillRoundedRect(plate, theme::kCornerRadius, theme::kWindow);
+  painter.DrawTextCentred(place, text, kFont, colour::Black);
+}
+
 void DrawScale(Painter& painter, Point centre, int unitsPerDivision) {
   for (int tick = 0; tick <= kDivisions; ++tick) {
     const int sweep = tick * 180 / kDivisions;
     const bool labelled = tick % 2 == 0;
     const int innerRadius = kRadius - (labelled ? kLongTick : kShortTick);
     painter.DrawLine(OnScale(centre, kRadius, sweep), OnScale(centre, innerRadius, sweep), colour::Green);
-    if (!labelled) continue;
-    painter.DrawTextCentred(OnScale(centre, kRadius - kLabelInset, sweep), std::to_string(tick * unitsPerDivision),
-                            FontId::BArial16, colour::Black);
+    if (labelled) DrawLabel(painter, OnScale(centre, kRadius - kLabelInset, sweep), tick * unitsPerDivision);
   }
 }
 

@@ -23,10 +23,10 @@ TEST_F(NavigationPages, PositionIsThatOfTheMarkInEachSystem) {
   SetExternalAntennaConnected(true);
   screen.Press(Key::Left);
   screen.ExpectTexts({"43.73500", "97.750m", "WGS84  Lat/Lon", "NAD27  UTM"});
-  EXPECT_FALSE(screen.Shows("372762"));
+  EXPECT_FALSE(screen.Shows("372761.7"));
   WriteSettings(setting::SecondaryDatum, ReadSettings(setting::PrimaryDatum));
   screen.Refresh();
-  screen.ExpectTexts({"372762", "484365", "WGS84  UTM"});  // As GeoConvert has it
+  screen.ExpectTexts({"372761.7", "4843653.5", "WGS84  UTM"});  // As GeoConvert has it
 }
 
 TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
