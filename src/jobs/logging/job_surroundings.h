@@ -4,7 +4,8 @@
 
 namespace plotvista {
 
-/// What the open job needs of the rest of the program. Calls may come with the global data lock held.
+/// What the open job needs of the rest of the program. All calls but the first two may come with the global data lock
+/// held.
 class JobSurroundings {
  public:
   virtual ~JobSurroundings() = default;

@@ -1,0 +1,234 @@
+#include "tests/support/receiver/office_survey_files.h"
+
+#include <gtest/gtest.h>
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <ctime>
+#include <numbers>
+
+#include "base/text.h"
+#include "tests/support/temp_folder.h"
+
+namespace plotvista::test {
+namespace {
+
+using namespace std::string_literals;
+
+static_assert(std::endian::native == std::endian::little);
+
+template <typename T>
+T At(const std::string& bytes, std::size_t offset) {
+  T value{};
+  bytes.copy(reinterpret_cast<char*>(&value), sizeof value, offset);
+  return value;
+}
+
+std::string TextAt(const std::string& bytes, std::size_t offset) { return bytes.c_str() + offset; }
+
+/// Of big-endian words: whether the last is the sum of those before it.
+bool EndsInWordSum(const std::string& bytes) {
+  const auto word = [&](std::size_t at) { return At<std::uint8_t>(bytes, at) << 8 | At<std::uint8_t>(bytes, at + 1); };
+  int sum = 0;
+  for (std::size_t at = 0; at + 2 < bytes.size(); at += 2) sum += word(at);
+  return sum % 65536 == word(bytes.size() - 2);
+}
+
+struct BitStream {
+  std::uint64_t Unsigned(int width) {
+    std::uint64_t value = 0;
+    for (; width > 0; --width, ++position) value = value << 1 | (bytes.at(position / 8) >> (7 - position % 8) & 1);
+    return value;
+  }
+  int Int(int width) { return static_cast<int>(Unsigned(width)); }
+  int Signed(int width) { return Int(width) << (32 - width) >> (32 - width); }
+
+  const std::string& bytes;
+  std::size_t position = 0;
+};
+
+OfficeMeasurement ReadMeasurement(BitStream& bits) {
+  OfficeMeasurement m;
+  m.prn = (bits.Int(5) + 31) % 32 + 1;
+  m.channel = bits.Signed(6);
+  m.warning = bits.Int(8);
+  m.range = std::bit_cast<double>(bits.Unsigned(64));
+  m.doppler = bits.Signed(25);
+  m.signalToNoise = bits.Int(8);
+  const int sign = bits.Int(1) ? -1 : 1;
+  const int whole = bits.Int(28);
+  m.phase = sign * (whole + bits.Int(11) / 2000.0);
+  EXPECT_EQ(bits.Int(7), 0);
+  m.smoothing = bits.Signed(14);
+  m.smoothingCount = bits.Int(8);
+  return m;
+}
+
+OfficeEpoch ReadEpoch(const std::string& body) {
+  EXPECT_TRUE(EndsInWordSum(body.substr(2)));
+  OfficeEpoch epoch;
+  epoch.bodySize = static_cast<int>(body.size());
+  BitStream bits{body};
+  EXPECT_EQ(bits.Int(16), 9);
+  EXPECT_EQ(bits.Int(4), 14);
+  for (int count = bits.Int(6); count > 0; --count) epoch.measurements.push_back(ReadMeasurement(bits));
+  epoch.milliseconds = bits.Int(30);
+  epoch.shortWeek = bits.Int(11);
+  for (int i = 0; i < 4; ++i) epoch.site += static_cast<char>(bits.Int(8));
+  for (double& metres : epoch.position) metres = bits.Signed(31) / 100.0;
+  for (double& speed : epoch.velocity) speed = bits.Signed(21) / 100.0;
+  epoch.clockOffset = bits.Signed(22);
+  epoch.pdop = bits.Int(9);
+  EXPECT_EQ(bits.Int(static_cast<int>(-bits.position % 16)), 0);
+  EXPECT_EQ(bits.position + 16, 8 * body.size());
+  return epoch;
+}
+
+void ReadFileHeader(const std::string& body, OfficeRawFile& file) {
+  ASSERT_EQ(body.size(), 90u);
+  EXPECT_EQ(body.substr(0, 31), "Version:\0\0\3QANTREL3\0\0UNKNOWN\0\0\0"s);
+  EXPECT_EQ(At<std::uint16_t>(body, 41), 1);
+  EXPECT_EQ(body[47], 1);
+  file.version = TextAt(body, 31);
+  file.week = At<std::int32_t>(body, 43);
+  file.receiverId = TextAt(body, 48);
+}
+
+/// Gives the size of the record that `rest` begins with.
+std::size_t ReadRawRecord(const std::string& rest, OfficeRawFile& file) {
+  const std::string tag = rest.substr(0, 4);
+  if (tag == "IREC" || tag == "SBAS") {
+    file.order += tag.front();
+    return tag == "IREC" ? 4 + 76 : rest.find('*') + 3;
+  }
+  if (tag == "DRC ") {
+    const std::size_t size = 2 * At<std::uint8_t>(rest, 4);
+    EXPECT_TRUE(EndsInWordSum(rest.substr(5, size + 2)));
+    file.notes.push_back(TextAt(rest.substr(5, size), 0));
+    file.order += 'N';
+    return size + 7;
+  }
+
+  int sum = At<std::uint16_t>(rest, 6);
+  for (int i = 0; i < 6; ++i) sum += At<std::int8_t>(rest, i);
+  EXPECT_EQ(sum & 0xFFFF, 0xCACA);
+  const std::size_t size = At<std::uint16_t>(rest, 4);
+  const std::string body = rest.substr(8, size);
+  if (tag == "EFIL" && size == 130 && body[0] == 0) {
+    file.ephemerides.push_back({body[1], body.substr(2)});
+    file.order += 'E';
+  } else if (tag == "VFIL" && body[0] == 'V') {
+    ReadFileHeader(body, file);
+    file.order += 'H';
+  } else {
+    EXPECT_EQ(tag, "VFIL");
+    file.epochs.push_back(ReadEpoch(body));
+    file.order += 'M';
+  }
+  return 8 + size;
+}
+
+std::string RinexTime(int week, int seconds) {
+  const std::time_t time = 315964800 + 604800LL * week + seconds;
+  std::tm parts{};
+  char text[32];
+  std::strftime(text, sizeof text, "%Y %m %d %H %M %S", gmtime_r(&time, &parts));
+  return text;
+}
+
+std::string RinexHeaderLine(const char* text, const char* label) { return Format("%-60s%s\n", text, label); }
+
+OfficeVector ReadVector(const std::string& record) {
+  using Xyz = std::array<double, 3>;
+  using Floats = std::array<float, 3>;
+  OfficeVector point;
+  point.baseId = TextAt(record, 0);
+  point.base = At<Xyz>(record, 106);
+  const std::string site = record.substr(130, 130);
+  point.siteId = TextAt(site, 0);
+  point.description = TextAt(site, 6);
+  point.receiverId = TextAt(site, 32);
+  point.pointName = TextAt(site, 44);
+  point.type = At<std::uint16_t>(site, 72);
+  point.antenna = At<Floats>(site, 74);
+  point.mark = At<Xyz>(site, 106);
+
+  const std::string block = record.substr(point.type == 4 ? 1194 : 260, 934);
+  EXPECT_EQ(record.substr(point.type == 4 ? 260 : 1194, 934), std::string(934, '\0'));
+  EXPECT_EQ(At<Xyz>(block, 0), point.mark);
+  for (int i = 0; i < At<std::uint16_t>(block, 32); ++i)
+    point.satellites.push_back(At<std::uint16_t>(block, 36 + 2 * i));
+  point.sigmas = At<Floats>(block, 852);
+  point.covariances = At<Floats>(block, 868);
+  point.baseline = At<Xyz>(block, 904);
+  point.ratio = At<float>(block, 928);
+
+  const auto time = [&](int i) {
+    return std::pair<int, double>(At<std::uint16_t>(record, 2128 + 2 * i), At<double>(record, 2136 + 8 * i));
+  };
+  EXPECT_EQ(point.start = time(0), time(1));
+  EXPECT_EQ(point.taken = time(2), time(3));
+  return point;
+}
+
+}  // namespace
+
+OfficeRawFile ReadRawFileInTheOffice(const std::filesystem::path& path) {
+  constexpr std::size_t kLongestRecord = 512;
+  const std::string bytes = ReadText(path);
+  OfficeRawFile file;
+  std::size_t at = 0;
+  while (at < bytes.size()) at += ReadRawRecord(bytes.substr(at, kLongestRecord), file);
+  EXPECT_EQ(at, bytes.size()) << "the last record is cut";
+  return file;
+}
+
+std::string OfficeRawFile::RinexObservations() const {
+  std::string text = RinexHeaderLine("     3.04           OBSERVATION DATA    G", "RINEX VERSION / TYPE") +
+                     RinexHeaderLine("G    2 C1C L1C", "SYS / # / OBS TYPES") + RinexHeaderLine("", "END OF HEADER");
+  for (const OfficeEpoch& epoch : epochs) {
+    text +=
+        Format("> %s.0000000  0%3zu\n", RinexTime(week, epoch.milliseconds / 1000).c_str(), epoch.measurements.size());
+    for (const OfficeMeasurement& m : epoch.measurements) {
+      text += Format("G%02d%14.3f  %14.3f\n", m.prn, m.range * 299792458, m.phase);
+    }
+  }
+  return text;
+}
+
+std::string OfficeRawFile::RinexNavigation() const {
+  constexpr double kPi = std::numbers::pi;
+  std::string text = RinexHeaderLine("     3.04           N: GNSS NAV DATA    G", "RINEX VERSION / TYPE") +
+                     RinexHeaderLine("", "END OF HEADER");
+  for (const OfficeEphemeris& ephemeris : ephemerides) {
+    const auto i16 = [&](int at) -> double { return At<std::int16_t>(ephemeris.block, at); };
+    const auto i32 = [&](int at) -> double { return At<std::int32_t>(ephemeris.block, at); };
+    const auto f32 = [&](int at) -> double { return At<float>(ephemeris.block, at); };
+    const auto f64 = [&](int at) { return At<double>(ephemeris.block, at); };
+    text += Format("G%02d %s%19.12E%19.12E%19.12E\n", ephemeris.identifier,
+                   RinexTime(static_cast<int>(i16(0)), static_cast<int>(i32(14))).c_str(), f32(26), f32(22), f32(18));
+    const double orbit[][4] = {{i32(30), f32(78), f32(34) * kPi, f64(38) * kPi},
+                               {f32(82), f64(46), f32(86), f64(54)},
+                               {i32(62), f32(66), f64(90) * kPi, f32(74)},
+                               {f64(106) * kPi, f32(70), f64(98) * kPi, f32(114) * kPi},
+                               {f32(118) * kPi, 0, i16(0), 0},
+                               {i16(122), i16(124), f32(6), i32(10)},
+                               {i32(2), i16(126), 0, 0}};
+    for (const auto& row : orbit) text += Format("    %19.12E%19.12E%19.12E%19.12E\n", row[0], row[1], row[2], row[3]);
+  }
+  return text;
+}
+
+OfficeVectorFile ReadVectorFileInTheOffice(const std::filesystem::path& path) {
+  const std::string bytes = ReadText(path);
+  EXPECT_EQ(bytes.substr(0, 60), "VECTOR FILE\0\1\0Qantrel3\0\0"s + '1' + std::string(33, '\0') + "A\0"s);
+  EXPECT_EQ(bytes.substr(70, 4) + bytes.substr(76, 2) + bytes.substr(80, 4), "\0\0\x80?\1\0\0\0\0\0"s);
+  EXPECT_EQ(bytes.size(), 84u + 2180u * At<std::uint16_t>(bytes, 78));
+  OfficeVectorFile file{{At<std::uint16_t>(bytes, 60), At<double>(bytes, 62)}, At<std::uint16_t>(bytes, 74), {}};
+  for (std::size_t at = 84; at + 2180 <= bytes.size(); at += 2180)
+    file.points.push_back(ReadVector(bytes.substr(at, 2180)));
+  return file;
+}
+
+}  // namespace plotvista::test

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+// Reads raw-data and vector files as office software would: from the formats' description, with none of the program's
+// code. A broken check, length or constant fails the running test.
+
+namespace plotvista::test {
+
+struct OfficeMeasurement {
+  int prn = 0;
+  int channel = 0;
+  int warning = 0;
+  double range = 0;  ///< seconds
+  int doppler = 0;
+  int signalToNoise = 0;
+  double phase = 0;   ///< cycles
+  int smoothing = 0;  ///< centimetres
+  int smoothingCount = 0;
+};
+
+struct OfficeEpoch {
+  int bodySize = 0;
+  std::vector<OfficeMeasurement> measurements;
+  int milliseconds = 0;
+  int shortWeek = 0;
+  std::string site;
+  std::array<double, 3> position{};
+  std::array<double, 3> velocity{};
+  int clockOffset = 0;
+  int pdop = 0;
+};
+
+struct OfficeEphemeris {
+  int identifier = 0;
+  std::string block;
+};
+
+struct OfficeRawFile {
+  std::string version;
+  std::string receiverId;
+  int week = 0;
+  std::vector<OfficeEpoch> epochs;
+  std::vector<OfficeEphemeris> ephemerides;
+  std::vector<std::string> notes;  ///< with their times, without padding
+  /// A letter for each record: Header, Measurements, Ephemeris, Note, Ionosphere, SBAS.
+  std::string order;
+
+  std::string RinexObservations() const;
+  std::string RinexNavigation() const;
+};
+
+OfficeRawFile ReadRawFileInTheOffice(const std::filesystem::path& path);
+
+struct OfficeVector {
+  std::string baseId, siteId, description, receiverId, pointName;
+  int type = 0;
+  std::array<float, 3> antenna{};  ///< height, radius, offset
+  std::array<double, 3> mark{}, base{}, baseline{};
+  std::vector<int> satellites;
+  std::array<float, 3> sigmas{}, covariances{};
+  float ratio = 0;
+  std::pair<int, double> start, taken;  ///< week and seconds
+};
+
+struct OfficeVectorFile {
+  std::pair<int, double> firstPoint;
+  int surveyKind = 0;
+  std::vector<OfficeVector> points;
+};
+
+OfficeVectorFile ReadVectorFileInTheOffice(const std::filesystem::path& path);
+
+}  // namespace plotvista::test

@@ -1,0 +1,117 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "base/text.h"
+#include "core/geodesy/ellipsoid.h"
+#include "core/navigate/navigation.h"
+#include "core/store/settings.h"
+#include "surveydata/antenna.h"
+#include "surveydata/control_points.h"
+#include "surveydata/local_offset.h"
+#include "surveydata/site_descriptions.h"
+#include "surveydata/site_id.h"
+#include "tests/support/core/test_core.h"
+#include "tests/support/shell_command.h"
+#include "texts/texts.h"
+
+namespace plotvista {
+namespace {
+
+using test::Degrees;
+using testing::ElementsAre;
+
+struct SurveyData : testing::Test, test::TestCore {};
+
+TEST(SiteId, IsNormalisedToFourCharacters) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"", "0000"}, {"12", "0012"}, {"ab", "AB00"}, {"1a", "1A00"}, {"a-?", "A0?0"}, {"stone", "STON"}, {" 1", "0100"}};
+  for (const auto& [text, id] : cases) EXPECT_EQ(NormalizeSiteId(text), id) << text;
+}
+
+TEST(SiteId, AdvancesLikeAnOdometer) {
+  const std::tuple<const char*, int, const char*> cases[] = {
+      {"0001", 1, "0002"}, {"0099", 1, "0100"}, {"A999", 1, "B000"}, {"BASE", 1, "BASF"},
+      {"P-19", 1, "P-20"}, {"9999", 1, "0000"}, {"????", 1, "????"}, {"0095", 120, "0215"}};
+  for (const auto& [name, steps, next] : cases) EXPECT_EQ(AdvanceSurveyPointName(name, steps), next) << name;
+}
+
+TEST_F(SurveyData, ReducesTheTapedHeightToThePhaseCentre) {
+  ASSERT_EQ(FindAntennaType(), &AntennaTypes().front()) << "the factory settings describe the unit's own antenna";
+  SelectAntenna({.radius = 0.1, .phaseCenterOffset = 0.05, .shmpOffset = 0.02});
+  EXPECT_EQ(FindAntennaType(), nullptr);
+
+  using enum AntennaHeightType;
+  const std::tuple<AntennaHeightType, double, double> cases[] = {
+      {Slant, 1.5, 1.5267}, {Slant, 0.05, 0.03}, {Vertical, 1.5, 1.55}, {Vertical, 0, 0.05}};
+  for (const auto& [type, taped, vertical] : cases) {
+    WriteSettings(setting::AntennaHeightType, type);
+    WriteSettings(setting::AntennaHeight, taped);
+    EXPECT_NEAR(ComputeAntennaVerticalHeight(), vertical, 1e-4) << taped;
+  }
+}
+
+TEST_F(SurveyData, LocalOffsetsAgreeWithGeographicLib) {
+  std::istringstream judged(
+      test::RunCommand({"CartConvert", "-l", "-33.9", "151.2", "100"}, "-33.901 151.203 130\n").output);
+  LocalOffset expected;
+  ASSERT_TRUE(judged >> expected.east >> expected.north >> expected.up);
+
+  const LatLon here = Degrees(-33.9, 151.2);
+  const LatLon there = Degrees(-33.901, 151.203);
+  const LocalOffset offset = EcefDeltaToLocal(GeodeticToEcef({there, 130}) - GeodeticToEcef({here, 100}), here);
+  EXPECT_NEAR(offset.east, expected.east, 1e-5);
+  EXPECT_NEAR(offset.north, expected.north, 1e-5);
+  EXPECT_NEAR(offset.up, expected.up, 1e-5);
+
+  test::DeliverFix(here);
+  EXPECT_FALSE(ComputeStakeoutDistance());
+  ASSERT_TRUE(GoToWaypoint(test::AddTestWaypoint("PEG", there)));
+  EXPECT_NEAR(ComputeStakeoutDistance().value_or(0), std::hypot(expected.east, expected.north), 0.002);
+}
+
+TEST_F(SurveyData, ControlPointsComeBackAndSurviveAFullTableOrVolume) {
+  ASSERT_TRUE(StoreControlPoint({"0001", "gate\tpost", std::nullopt}));
+  ASSERT_TRUE(StoreControlPoint({"BM7", "", std::nullopt}));
+  ASSERT_TRUE(StoreControlPoint({"BM7", "", GeodeticPosition{Degrees(43.123456789, -7.5), 61.25f}}));
+  EXPECT_EQ(test::ReadText(PathOf("ctrlpnt.dat")),
+            "0001\tgate post\r\nBM7\t\t43.1234567890\t-7.5000000000\t61.2500\r\n");
+  EXPECT_NEAR(GetControlPoint("bm7").value().mark.value().latLon.latitude, Degrees(43.123456789, 0).latitude, 1e-12);
+
+  std::vector<ControlPoint> points = GetControlPoints();
+  while (points.size() < 100) points.push_back({Format("P%zu", points.size()).c_str(), "", std::nullopt});
+  ASSERT_TRUE(SaveControlPoints(points));
+  EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
+  FillVolume(Volume::Internal);
+  EXPECT_EQ(StoreControlPoint({"BM7", "a longer line than before", points[1].mark}).Error().message,
+            Text(TextId::WriteErrorNoSpace));
+  EXPECT_EQ(GetControlPoints(), points);
+}
+
+TEST_F(SurveyData, ReadsAControlPointFileFromTheOffice) {
+  test::WriteText(PathOf("CTRLPNT.DAT"), "A1\n\n\tno ID\nB2\tno such place\t95\t0\t0\nC3\t\t1\t2\t3\r\n\x1A\x1A");
+  const std::vector<ControlPoint> points = GetControlPoints();
+  EXPECT_THAT(points,
+              ElementsAre(ControlPoint{"A1", "", std::nullopt}, ControlPoint{"B2", "no such place", std::nullopt},
+                          ControlPoint{"C3", "", GeodeticPosition{Degrees(1, 2), 3}}));
+}
+
+TEST_F(SurveyData, KeepsTheLastHundredSiteDescriptionsOnce) {
+  for (const char* const text : {"kerb", "", "kerb", "a description that is too long"}) {
+    ASSERT_TRUE(AddSiteDescription(text));
+  }
+  EXPECT_THAT(GetSiteDescriptions(), ElementsAre("kerb", "a description that is"));
+
+  std::string full;
+  for (int i = 0; i < 100; ++i) full += std::to_string(i) + '\n';
+  test::WriteText(PathOf("sitedesc.dat"), full);
+  ASSERT_TRUE(AddSiteDescription("new"));
+  EXPECT_EQ(GetSiteDescriptions().front(), "1");
+  EXPECT_EQ(GetSiteDescriptions().back(), "new");
+  ASSERT_TRUE(ClearSiteDescriptions());
+  EXPECT_THAT(GetSiteDescriptions(), ElementsAre());
+}
+
+}  // namespace
+}  // namespace plotvista
