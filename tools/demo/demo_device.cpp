@@ -1,0 +1,77 @@
+#include "tools/demo/demo_device.h"
+
+#include <memory>
+
+#include "base/angles.h"
+#include "core/geodesy/ellipsoid.h"
+#include "core/navigation_core.h"
+#include "platform/files/volumes.h"
+#include "platform/registry.h"
+#include "texts/texts.h"
+
+namespace plotvista::demo {
+namespace {
+
+constexpr std::string_view kReceiverPort = "GPS2:";
+constexpr std::string_view kCorrectionsPort = "COM2:";
+constexpr GeodeticPosition kTownCentre{{ToRadians(49.2), ToRadians(9.9)}, 402};
+constexpr int kStreetZoomLevel = 4;
+
+Result<void> CopyMaps(const Folder& builtMaps) {
+  const Folder& internal = VolumeFolder(Volume::Internal);
+  for (const std::string_view name : {kDefaultBaseMapName, std::string_view("detail00.imi")}) {
+    if (internal.Find(name)) continue;
+    if (Result<void> copied = builtMaps.CopyTo(name, internal); !copied) return copied;
+  }
+  return {};
+}
+
+Result<void> ConnectPorts(const std::filesystem::path& deviceFolder) {
+  Registry& registry = Registry::Instance();
+  if (registry.PortDevice(kReceiverPort)) return {};
+  for (const Result<void>& step :
+       {registry.MapPort(kCorrectionsPort, CorrectionsLinkIn(deviceFolder)), registry.AddActiveDriver(kCorrectionsPort),
+        registry.Write(kDgpsConfigurationKey, "ComPort", kCorrectionsPort),
+        registry.Write(kDgpsConfigurationKey, "ModeIndex", "1"),
+        registry.MapPort(kReceiverPort, ReceiverLinkIn(deviceFolder))}) {
+    if (!step) return step;
+  }
+  return {};
+}
+
+Result<void> WriteFirstSettings() {
+  const Texts texts;
+  const auto core = std::make_unique<NavigationCore>();
+  if (StartDataStores([] {})) return {};
+
+  WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+  WriteSettings(setting::DataVolume, DataVolume::Internal);
+  WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+  WriteSettings(setting::SpeedUnit, SpeedUnit::KilometresPerHour);
+  WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+  WriteSettings(setting::CurrentPage, PageId::Map);
+  WriteSettings(setting::ShowMapTips, false);
+  WriteSettings(setting::ZoomLevel, kStreetZoomLevel);
+  WriteSettings(setting::MapPageFields[0], NavFieldKind::Speed);
+  WriteSettings(setting::MapPageFields[1], NavFieldKind::Heading);
+  StoreManualFix({.position = kTownCentre.latLon, .height = kTownCentre.height, .ecef = GeodeticToEcef(kTownCentre)});
+  return SaveMemoryFile();
+}
+
+}  // namespace
+
+std::filesystem::path ReceiverLinkIn(const std::filesystem::path& deviceFolder) {
+  return deviceFolder / "stand-in-receiver";
+}
+
+std::filesystem::path CorrectionsLinkIn(const std::filesystem::path& deviceFolder) {
+  return deviceFolder / "stand-in-base";
+}
+
+Result<void> PrepareDemoDevice(const std::filesystem::path& deviceFolder, const std::filesystem::path& builtMaps) {
+  if (Result<void> maps = CopyMaps(Folder(builtMaps)); !maps) return maps;
+  if (Result<void> ports = ConnectPorts(deviceFolder); !ports) return ports;
+  return WriteFirstSettings();
+}
+
+}  // namespace plotvista::demo

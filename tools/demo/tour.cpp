@@ -1,0 +1,94 @@
+#include "tools/demo/tour.h"
+
+#include <chrono>
+#include <memory>
+#include <thread>
+#include <utility>
+
+#include "app/application.h"
+#include "base/text.h"
+#include "kit/driver/gui_driver.h"
+#include "receiver/solution/solution_intake.h"
+#include "shell/screens.h"
+
+namespace plotvista::demo {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr std::chrono::minutes kLongestWaitForFix{5};
+constexpr int kStartUpScreens = 4;
+constexpr int kPictureScale = 2;
+
+/// In the order of `PageId`.
+constexpr std::string_view kPageNames[] = {"satellites",      "map",  "compass", "large-data", "position",
+                                           "second-position", "road", "data",    "speed"};
+
+class Tour {
+ public:
+  Tour(std::filesystem::path pictureFolder, std::ostream& log)
+      : pictureFolder_(std::move(pictureFolder)),
+        log_(log),
+        driver_([](Display& display) { std::make_unique<Application>(display, TheClock())->Run(); },
+                [](std::chrono::milliseconds duration) { std::this_thread::sleep_for(duration); }) {}
+
+  Result<void> Play() {
+    for (int screen = 0; screen < kStartUpScreens && !driver_.Front<NavigationPage>(); ++screen)
+      driver_.Press(Key::Enter);
+    if (driver_.HasEnded()) return Failure{"the program did not start"};
+    if (!WaitForFixedSolution()) return Failure{"no fixed solution: is the stand-in receiver running?"};
+    if (Result<void> pages = ShowPages(); !pages) return pages;
+
+    driver_.Press(Key::Menu);
+    if (Result<void> menu = Save("menu"); !menu) return menu;
+    log_ << "The screens are in " << pictureFolder_.string() << '\n';
+    return {};
+  }
+
+ private:
+  bool WaitForFixedSolution() {
+    const steady_clock::time_point start = steady_clock::now();
+    std::string_view shown;
+    return driver_.AdvanceUntil(
+        [&] {
+          const std::string_view status = GetSolutionTypeLabel();
+          if (status != std::exchange(shown, status)) {
+            const std::chrono::duration<double> elapsed = steady_clock::now() - start;
+            log_ << Format("%5.1f s  ", elapsed.count()) << status << std::endl;
+          }
+          return status == Text(TextId::Fixed);
+        },
+        kLongestWaitForFix);
+  }
+
+  Result<void> ShowPages() {
+    const PageId first = ReadSettings(setting::CurrentPage);
+    do {
+      driver_.Refresh();
+      while (!driver_.Front<NavigationPage>() && !driver_.HasEnded()) driver_.Press(Key::Escape);  // An alarm.
+      if (Result<void> saved = Save(kPageNames[static_cast<int>(ReadSettings(setting::CurrentPage))]); !saved)
+        return saved;
+      driver_.Press(Key::NextPage);
+    } while (ReadSettings(setting::CurrentPage) != first);
+    return {};
+  }
+
+  Result<void> Save(std::string_view name) {
+    return driver_.SavePng(pictureFolder_ / std::string(name).append(".png"), kPictureScale);
+  }
+
+  std::filesystem::path pictureFolder_;
+  std::ostream& log_;
+  GuiDriver driver_;
+};
+
+}  // namespace
+
+Result<void> PlayTour(const std::filesystem::path& pictureFolder, std::ostream& log) {
+  std::error_code error;
+  std::filesystem::create_directories(pictureFolder, error);
+  if (error) return Failure{pictureFolder.string() + ": " + error.message()};
+  return Tour(pictureFolder, log).Play();
+}
+
+}  // namespace plotvista::demo
