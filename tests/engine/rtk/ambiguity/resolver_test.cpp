@@ -174,6 +174,40 @@ TEST(ResolverRules, NothingIsFixedWhileAConditionFails) {
   }
 }
 
+TEST(ResolverRules, AFixWaitsForTheSmoothedRatioTwiceAndForEnoughAgreement) {
+  struct Case {
+    double ratio;  ///< Raw over critical, the same in every search.
+    int stability;
+    int smoothing;
+    int searches;  ///< 0: never.
+  };
+  const Case cases[] = {
+      {0.99, 2, 1, 0},    // just fails
+      {1.01, 2, 1, 2},    // just passes, but not on its own
+      {1.01, 10, 1, 10},  // each search counts once
+      {2.6, 10, 1, 4},    // each counts 2.6 times
+      {2, 2, 10, 8},      // 2 (1 - 0.9^n) reaches 1 at the seventh
+      {2, 0, 0, 36},      // six satellites on L1 make both 50, and 2 (1 - 0.98^n) reaches 1 at the 35th
+  };
+  const auto sixSatellites = [] {
+    auto scene = std::make_unique<FloatScene>();
+    scene->Build({Gps(0x7E), {}});
+    scene->epoch.dop = 2;
+    scene->epoch.rms = 0.5;
+    return scene;
+  };
+  const Resolution plain = sixSatellites()->Resolve();
+  EXPECT_EQ(plain.critical, 3.6F);
+
+  for (const Case& each : cases) {
+    const auto scene = sixSatellites();
+    scene->extra[Extra::CriticalRatioFactor] = plain.rawRatio / plain.critical / each.ratio;
+    scene->settings.supp.stabilityEpochs = each.stability;
+    scene->settings.supp.ratioSmoothingEpochs = each.smoothing;
+    EXPECT_EQ(scene->ResolveUntilFixed(), each.searches) << "case " << &each - cases;
+  }
+}
+
 TEST_F(Resolver, SingleFrequencyDemandsMore) {
   Build({Gps(0xE), {}});
   settings.supp.minSearchSatellites = 3;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/rtk/epoch/accuracy.h"
+#include "engine/rtk/epoch/integrity.h"
 #include "tests/engine/rtk/epoch/core_rig.h"
 
 namespace plotvista::engine {
@@ -155,6 +156,35 @@ TEST(Resets, ResidualsThatStayTooLargeReleaseTheFix) {
   EXPECT_EQ(rig.Run().status, RtkStatus::Fixed);
   EXPECT_EQ(rig.Run(12).status, RtkStatus::Float);
   EXPECT_EQ(rig.Context().lastReset, (RtkReset{ResetType::Soft, ResetReason::LargeResiduals}));
+}
+
+TEST(Resets, SearchesThatKeepFailingLoosenTheAmbiguities) {
+  CoreRig rig({2000, 0, 0});
+  rig.UseBothBands();
+  rig.configuration.extra[Extra::CriticalRatioFactor] = 1e9;
+  RtkContext& context = rig.Context();
+  double highestHealth = 0;
+  for (int epoch = 0; epoch < 200 && !context.lastReset; ++epoch) {
+    highestHealth = context.healthValue;
+    rig.Run();
+  }
+  EXPECT_EQ(context.lastReset, (RtkReset{ResetType::Soft, ResetReason::HealthFailed}));
+  // The limit is 115 at 2 km, and a search with eight satellites adds 1.25.
+  EXPECT_NEAR(highestHealth, 114.25, 0.8);
+  EXPECT_EQ(context.healthValue, 0);
+}
+
+TEST(Resets, AnIonosphereTooLargeForTheBaselineReleasesTheFix) {
+  CoreRig rig({4000, 0, 0});
+  rig.UseBothBands();
+  rig.RunUntilFixed();
+  RtkContext& context = rig.Context();
+  const double limit = 0.02 + context.workingSettings.supp.ionospherePpm * 0.004;
+  for (const double excess : {-0.001, 0.001}) {
+    context.updateStatistics.ionosphere.statistic = limit + excess;
+    checkResiduals(context);
+    EXPECT_EQ(context.rtkFilter.fixed.l1.Empty(), excess > 0);
+  }
 }
 
 TEST(Resets, ALargeSigmaResetsAtTheNextEpochAndAThinFixAtOnce) {
