@@ -6,6 +6,7 @@
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"
 #include "navscreens/pages/register_pages.h"
+#include "navscreens/register_waypoints_and_routes.h"
 #include "platform/time/device_clock.h"
 #include "setup/language_screen.h"
 #include "setup/register_setup.h"
@@ -55,6 +56,7 @@ void Application::RegisterFeatures() {
       shell_, [] { ReceiverLink::Instance().ReleaseDataPorts(); }, [] { ReceiverLink::Instance().OpenDataPorts(); });
   if (!commandLine_.noScreen) RegisterMapPage(shell_);
   RegisterNavigationPages(shell_);
+  RegisterWaypointsAndRoutes(shell_);
   RegisterSetup(shell_);
 }
 

@@ -11,6 +11,7 @@
 #include "mapstore/map_store.h"
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/map_view.h"
+#include "navscreens/waypoints/waypoint_finder.h"
 #include "receiver/positioning.h"
 #include "shell/shell.h"
 #include "texts/texts.h"
@@ -69,6 +70,7 @@ class Application {
   std::unique_ptr<MapView> mapView_;  ///< None without a screen.
   DiscardedInput dataPortInput_;
   std::optional<Positioning> positioning_;  ///< From when the stores are valid.
+  WaypointFinder waypointFinder_;
   Shell shell_;
   KitDesktop desktop_;
   WindowTimer timer_;

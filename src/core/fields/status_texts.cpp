@@ -16,11 +16,6 @@
 namespace plotvista {
 namespace {
 
-bool IsFresh(const FixRecord& fix) {
-  constexpr double kStaleSeconds = 11;
-  return GetGpsTime() - fix.time < kStaleSeconds;
-}
-
 const LengthUnit& SmallUnit() { return UnitsOf(ReadSettings(setting::DistanceUnit)).small; }
 
 std::string EstimatedError(const FixRecord& fix) {
@@ -54,16 +49,21 @@ std::optional<AveragingStatus> FormatAveragingStatus() {
   return AveragingStatus{Text(AveragingLabel()), FormatHoursMinutesSeconds(elapsed)};
 }
 
+bool IsFixFresh(const FixRecord& fix) {
+  constexpr double kStaleSeconds = 11;
+  return GetGpsTime() - fix.time < kStaleSeconds;
+}
+
 std::string FormatAccuracyField() {
   const auto fix = GetRecentFix(0);
   if (!fix) return std::string("- - -") + SmallUnit().glyph;
-  return IsFresh(*fix) ? EstimatedError(*fix) : "";
+  return IsFixFresh(*fix) ? EstimatedError(*fix) : "";
 }
 
 std::string FormatAccuracyField(std::size_t room) {
   constexpr int kSatellitesForFix = 4;
   const auto fix = GetRecentFix(0);
-  if (!fix || !IsFresh(*fix)) {
+  if (!fix || !IsFixFresh(*fix)) {
     return std::string(Text(TextId::SearchFirstSat + std::clamp(GetTrackedSatelliteCount(), 0, kSatellitesForFix)));
   }
   std::string text(Text(TextId::Epe).substr(0, room));

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/store/fix_record.h"
+
 // The lines of the position pages below the coordinates.
 
 namespace plotvista {
@@ -23,6 +25,9 @@ struct AveragingStatus {
 
 /// Nothing while the receiver is not averaging. A start that lies in the future ends the averaging.
 std::optional<AveragingStatus> FormatAveragingStatus();
+
+/// Whether a fix is young enough to stand for where the unit is now.
+bool IsFixFresh(const FixRecord& fix);
 
 /// The estimated error of the newest fix. Dashes before the first fix; empty once the fix has grown old.
 std::string FormatAccuracyField();

@@ -20,6 +20,12 @@ inline void ShowError(const KitText& text, int countdown = kUntilDismissed) {
   ShowMessage(text, TextId::Error, countdown);
 }
 
+/// Good news, or none that needs an answer: it stays for two seconds.
+inline void ShowBriefInfo(const KitText& text) {
+  constexpr int kRefreshes = 3;
+  ShowMessage(text, TextId::Info, kRefreshes);
+}
+
 enum class Answer { No, Yes };
 
 /// True for "Yes"; cancelling is "No". `offered` has the focus at first. Lines are cut at 19 characters.

@@ -1,0 +1,55 @@
+#include "navscreens/mapviews/path_route.h"
+
+#include <cmath>
+
+#include "base/text.h"
+#include "core/editing/route_editing.h"
+#include "core/store/waypoint_store.h"
+#include "mapview/relief/elevations.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+
+namespace plotvista {
+namespace {
+
+std::optional<std::string> FindFreeNamePrefix() {
+  for (int path = 1; path <= 99; ++path) {
+    std::string prefix = Format("P%02dT", path);
+    if (!FindWaypointByNamePrefix(prefix, prefix.size())) return prefix;
+  }
+  return std::nullopt;
+}
+
+std::vector<float> FindPathHeights(std::span<const LatLon> path, int height) {
+  std::vector<float> heights;
+  for (const LatLon point : path) {
+    height = SampleElevation(point).value_or(height);
+    heights.push_back(static_cast<float>(height));
+  }
+  return heights;
+}
+
+}  // namespace
+
+std::optional<int> SavePathAsRoute(std::span<const LatLon> path, float fallbackHeight) {
+  // The terrain is read from files, so before the lock is taken.
+  const std::vector<float> heights = FindPathHeights(path, static_cast<int>(std::lround(fallbackHeight)));
+
+  const Lock lock = LockGlobalData();
+  const std::optional<int> route = FindFreeRoute();
+  const std::optional<std::string> prefix = FindFreeNamePrefix();
+  if (!route || !prefix || std::ssize(path) > kUserWaypointCount - CountUserWaypoints()) return std::nullopt;
+
+  RoutePoints points;
+  for (std::size_t i = 0; i < path.size(); ++i) {
+    points.push_back({*AddWaypoint({.name = WaypointName(*prefix + Format("%02zu", i + 1)),
+                                    .position = path[i],
+                                    .altitude = heights[i],
+                                    .timeStamp = ToTimeStamp(GetGpsTime())})});
+  }
+  if (ReplaceRoutePoints(*route, points)) return route;
+  for (const RoutePointRef& point : points) DeleteWaypoint(point.slot);
+  return std::nullopt;
+}
+
+}  // namespace plotvista

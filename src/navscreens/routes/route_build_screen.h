@@ -1,0 +1,37 @@
+#pragma once
+
+#include "navscreens/routes/route_points_screen.h"
+
+namespace plotvista {
+
+/// Creates or edits a route. The stored route changes only on saving.
+class RouteBuildScreen : public RoutePointsScreen {
+ public:
+  explicit RouteBuildScreen(int route);
+
+  bool InterceptKey(Key key) override;
+  bool OnKey(Key key) override;
+  bool OnNotice(const KitNotice& notice) override;
+
+ private:
+  enum class Edit { Insert, Replace, Add };
+
+  int PointCount() { return static_cast<int>(Points().size()); }
+  bool IsOnPoint() { return List().SelectedIndex() < PointCount(); }
+  /// The first empty row, or the last point's when there is none.
+  int LastSelectableRow();
+  void FillList(int selectedRow);
+  void SelectRow(int row);
+
+  void FindPoint(Edit edit);
+  void TakePoint(Edit edit, int row, RoutePointRef point);
+  void DeleteSelectedPoint();
+  /// False when there are too few points, which leaves the stored route empty.
+  bool SaveRoute();
+  void SaveAndClose();
+
+  KitTextButton& saveButton_;
+  bool modified_ = false;
+};
+
+}  // namespace plotvista

@@ -1,0 +1,71 @@
+#include "navscreens/routes/route_commands.h"
+
+#include "core/editing/route_editing.h"
+#include "core/navigate/backtrack_route.h"
+#include "core/navigate/navigation.h"
+#include "core/navigate/track_back.h"
+#include "core/store/settings.h"
+#include "core/store/status_word.h"
+#include "mapview/screens/elevation_profile_screen.h"
+#include "navscreens/mapviews/map_object_view.h"
+#include "navscreens/routes/route_build_screen.h"
+#include "navscreens/routes/route_legs_screen.h"
+#include "navscreens/waypoints/waypoint_actions.h"
+
+namespace plotvista {
+namespace {
+
+void ActivateBacktrack() {
+  if (HasStatus(Status::SimulatorRunning)) return;
+  if (!StartTrackBack()) return ShowMessage(TextId::CouldNotBeCreated, TextId::Backtrack);
+  ShowBriefInfo(TextId::TrackLoggingOff);
+}
+
+void DeactivateBacktrack() {
+  if (HasStatus(Status::SimulatorRunning)) return;
+  ResetTrackBack();
+  if (ReadSettings(setting::TrackMode) != TrackMode::Off) ShowBriefInfo(TextId::TrackLoggingOn);
+}
+
+void AdvanceBacktrack() {
+  if (!AskQuestion(TextId::AskAdvanceTrackPoint, TextId::Warning)) return;
+  if (const std::optional<int> leg = GetTrackBackPoint()) SetTrackBackPoint(*leg + 1);
+}
+
+void SaveTrackToRoute() {
+  auto& wait = TheDesktop().Add<ListPopup>(kScreenRect.Centred(180, 80), TextId::Saving, TitleButton::None);
+  wait.Add<KitLabel>(wait.Client(), TextId::TrackRoute, TextStyle{.align = Align::Centre});
+  TheDesktop().DrawNow();
+  const bool created = CreateBacktrackRoute() > 0;
+  wait.Destroy();
+  created ? SaveStoresOrWarn() : ShowMessage(TextId::CouldNotBeSaved, TextId::TrackRoute);
+}
+
+void AskAndDeleteRoute(int route) {
+  if (!AskQuestion(TextId::AskDeleteRoute, TextId::Warning)) return;
+  DeleteRoute(route);
+  SaveStoresOrWarn();
+}
+
+}  // namespace
+
+void RunRouteCommand(CommandId command, int route) {
+  switch (command) {
+    case CommandId::CreateRoute:
+    case CommandId::EditRoute: TheDesktop().Add<RouteBuildScreen>(route); break;
+    case CommandId::SelectLeg: TheDesktop().Add<RouteLegsScreen>(route); break;
+    case CommandId::ActivateRoute: StartRouteNavigation(route); break;
+    case CommandId::DeactivateRoute: ClearNavigationTarget(); break;
+    case CommandId::ReverseRoute: ReverseRoute(route); break;
+    case CommandId::DeleteRoute: AskAndDeleteRoute(route); break;
+    case CommandId::MapViewRoute: MapObjectView::OpenForRoute(route); break;
+    case CommandId::RouteProfile: ShowRouteProfile(route); break;
+    case CommandId::ActivateBacktrack: ActivateBacktrack(); break;
+    case CommandId::DeactivateBacktrack: DeactivateBacktrack(); break;
+    case CommandId::AdvanceLeg: AdvanceBacktrack(); break;
+    case CommandId::SaveTrackToRoute: SaveTrackToRoute(); break;
+    default: break;
+  }
+}
+
+}  // namespace plotvista

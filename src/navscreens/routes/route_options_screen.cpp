@@ -1,0 +1,43 @@
+#include "navscreens/routes/route_options_screen.h"
+
+#include "core/store/route_store.h"
+#include "core/store/status_word.h"
+#include "core/store/track_log.h"
+#include "mapview/relief/elevations.h"
+#include "mapview/screens/elevation_profile_screen.h"
+#include "mapview/screens/map_page.h"
+#include "navscreens/mapviews/path_check_screen.h"
+#include "navscreens/routes/route_list_screen.h"
+
+namespace plotvista {
+namespace {
+
+void ChooseTrack() {
+  const bool available = GetTrackExtent().count > 1 && !HasStatus(Status::SimulatorRunning);
+  available ? ShowTrackProfile() : ShowBriefInfo(TextId::TrackIsNotAvailable);
+}
+
+void ChooseRoute() {
+  if (CountRoutesInUse() == 0) return ShowBriefInfo(TextId::NoRoutesDefined);
+  TheDesktop().Add<RouteProfileScreen>();
+}
+
+}  // namespace
+
+RouteOptionsScreen::RouteOptionsScreen() : ListPopup(kScreenRect.Centred(200, 116), TextId::VertProfile) {
+  KitVerticalList& list = AddList({.font = FontId::BArial15});
+  const auto addLine = [&](TextId text, std::function<void()> action) {
+    list.AddToEnd(text, [this, action = std::move(action)] {
+      Destroy();
+      action();
+    });
+  };
+  addLine(TextId::TrackHistory, ChooseTrack);
+  addLine(TextId::PathCheck, [] { TheDesktop().Add<PathCheckScreen>(); });
+  if (HasReliefLayer()) addLine(TextId::Route, ChooseRoute);
+  // Only the map page keeps what the map has found up to date.
+  const std::optional<MapObject>& road = TheMapView().Info().profileObject;
+  if (road && TheDesktop().FindWindow<MapPage>()) addLine(TextId::HighlightedRoad, [road] { ShowRoadProfile(*road); });
+}
+
+}  // namespace plotvista

@@ -1,0 +1,105 @@
+#include "navscreens/waypoints/location_input.h"
+
+#include <algorithm>
+
+#include "shell/screens.h"
+
+namespace plotvista {
+namespace {
+
+constexpr TextStyle kLineStyle{.font = FontId::BArial16, .align = Align::Centre};
+
+/// An edit turns leading zeros into blanks and back.
+bool ReadsTheSame(std::string_view a, std::string_view b) {
+  const auto zeroForBlank = [](char c) { return c == ' ' ? '0' : c; };
+  return std::ranges::equal(a, b, {}, zeroForBlank, zeroForBlank);
+}
+
+/// The text of a UTM position does not say on which side of the equator it lies.
+Hemisphere AskHemisphere(LatLon before) {
+  std::array sides{Hemisphere::North, Hemisphere::South};
+  if (before.latitude < 0) std::ranges::reverse(sides);
+  const auto name = [](Hemisphere side) { return side == Hemisphere::North ? TextId::North : TextId::South; };
+  return sides[ShowMultiLinePopup(TextId::UtmHemi, TextId::Location, {name(sides[0]), name(sides[1])})];
+}
+
+}  // namespace
+
+LocationInput::LocationInput(Rect bounds, LatLon position, PositionDisplay display)
+    : KitWidget(bounds, Frame::Thin), position_(position), system_(ReadCoordinateSystem(display)) {
+  for (std::size_t line = 0; line < fields_.size(); ++line) {
+    fields_[line] = &Add<SipTextField>(LineArea(line), EntryField{}, kLineStyle);
+    // Later, when the focus has settled: an edit also ends because the pen has picked another control.
+    fields_[line]->onEditEnd = [this, line](bool kept) { Post([this, line, kept] { GoOnFrom(line, kept); }); };
+  }
+  SetEditing(false);
+}
+
+Rect LocationInput::LineArea(std::size_t line) const { return Client().Inset(1).Row(static_cast<int>(line), 2); }
+
+void LocationInput::SetEditing(bool editing) {
+  const bool hadFocus = HasFocus();
+  for (SipTextField* field : fields_) field->SetVisible(editing);
+  SetFocusable(!editing);
+  if (editing) return;
+  entry_.reset();
+  if (hadFocus) TakeFocus();
+}
+
+void LocationInput::BeginEdit() {
+  entry_ = BuildCoordinateEntry(position_, system_);
+  if (!entry_) return;
+  for (std::size_t line = 0; line < fields_.size(); ++line) fields_[line]->SetText(entry_->lines[line]);
+  SetEditing(true);
+  fields_.front()->PlaceInputPanel();
+}
+
+void LocationInput::GoOnFrom(std::size_t line, bool kept) {
+  if (!entry_) return;
+  if (!kept) return SetEditing(false);
+  if (fields_[1 - line]->HasFocus()) return fields_[1 - line]->PlaceInputPanel();
+  if (line == 0 && HasFocus()) return fields_.back()->PlaceInputPanel();
+
+  const std::optional<LatLon> typed = ReadEntry();
+  if (IsDestroyed()) return;
+  if (!typed) {
+    ShowError(TextId::InvalidCoordinateEntry);
+    if (!IsDestroyed()) fields_.front()->PlaceInputPanel();
+    return;
+  }
+  position_ = *typed;
+  SetEditing(false);
+  if (onEntered) onEntered();
+}
+
+std::optional<LatLon> LocationInput::ReadEntry() {
+  const PositionLines lines{fields_[0]->GetText(), fields_[1]->GetText()};
+  // Only stepping through the lines must not round the position to their precision.
+  if (std::ranges::equal(lines, entry_->lines, ReadsTheSame, {}, &EntryField::text)) return entry_->position;
+  if (system_.format == CoordinateFormat::Utm) system_.utmHemisphere = AskHemisphere(entry_->position);
+  return ParseCoordinateEntry(lines, system_);
+}
+
+void LocationInput::Draw(Painter& painter) {
+  KitWidget::Draw(painter);
+  if (entry_) return;
+  TextStyle style = kLineStyle;
+  if (HasFocus()) {
+    painter.FillRect(Client(), theme::kFocus);
+    style.colour = theme::kFocusText;
+  }
+  const PositionLines lines = FormatPosition(position_, system_).value_or(PositionLines{});
+  for (std::size_t line = 0; line < lines.size(); ++line) painter.DrawText(LineArea(line), lines[line], style);
+}
+
+bool LocationInput::OnKey(Key key) {
+  if (key == Key::Enter) BeginEdit();
+  return key == Key::Enter;
+}
+
+bool LocationInput::OnTap(Point) {
+  if (!entry_) BeginEdit();
+  return true;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,107 @@
+#include "navscreens/waypoints/pending_waypoint.h"
+
+#include "core/coords/position_text.h"
+#include "core/editing/route_editing.h"
+#include "core/editing/waypoint_editing.h"
+#include "core/fields/status_texts.h"
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "navscreens/waypoints/waypoint_actions.h"
+#include "platform/time/gps_time_base.h"
+#include "shell/screens.h"
+
+namespace plotvista {
+namespace {
+
+using Source = PendingWaypoint::Source;
+
+Source JudgeCurrentFix() {
+  const std::optional<FixRecord> fix = GetRecentFix(0);
+  if (!fix || !IsFixFresh(*fix)) return Source::NoFix;
+  if (fix->mode == FixMode::ThreeD) return Source::Reliable;
+  const bool twoDAllowed = ReadSettings(setting::ElevationMode) == ElevationMode::TwoD;
+  return fix->mode == FixMode::TwoD && twoDAllowed ? Source::TwoDFix : Source::NoFix;
+}
+
+std::optional<int> FindOtherWaypointByName(const PendingWaypoint& waypoint) {
+  const WaypointName name = TrimWaypointName(waypoint.name);
+  // The host link and the search can make namesakes; one that keeps its name replaces none of them.
+  if (waypoint.slot && GetWaypointName(*waypoint.slot) == std::optional(name)) return std::nullopt;
+  return FindWaypointByNamePrefix(name);
+}
+
+bool ConfirmReplacing(int slot, std::string_view name) {
+  return AskQuestion(std::string(name).append(Text(TextId::AskReplaceExisting)), TextId::Warning) &&
+         (!IsWaypointUsedByRoute(slot) || AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention));
+}
+
+WaypointRecord MakeRecord(const PendingWaypoint& waypoint) {
+  const GeodeticPosition wgs84 = FromDisplayDatum(waypoint.position);
+  return {.name = waypoint.name,
+          .symbol = waypoint.icon,
+          .position = wgs84.latLon,
+          .altitude = wgs84.height,
+          .timeStamp = ToTimeStamp(GetGpsTime())};
+}
+
+bool StoreMessage(int slot, std::string_view message) {
+  RemoveWaypointLongName(slot);
+  return message.empty() || SetWaypointLongName(slot, message);
+}
+
+}  // namespace
+
+PendingWaypoint PendingWaypoint::FromFix(std::optional<LatLon> place) {
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  PendingWaypoint waypoint = AtDefaultPosition();
+  if (place || fix) waypoint.position = ToDisplayDatum({place ? *place : fix->position, fix ? fix->height : 0});
+  if (!place) waypoint.source = JudgeCurrentFix();
+  return waypoint;
+}
+
+PendingWaypoint PendingWaypoint::AtDefaultPosition() {
+  return {.position = {GetGridOrigin(ReadCoordinateSystem(PositionDisplay::Primary)).position}};
+}
+
+std::optional<PendingWaypoint> PendingWaypoint::FromSlot(int slot) {
+  const std::optional<WaypointRecord> record = GetWaypoint(slot);
+  if (!record) return std::nullopt;
+  return PendingWaypoint{.name = record->name,
+                         .icon = record->symbol,
+                         .position = ToDisplayDatum({record->position, record->altitude}),
+                         .message = GetWaypointLongName(slot).value_or(""),
+                         .slot = slot};
+}
+
+bool PendingWaypoint::PrepareNewSlot(std::string_view base) {
+  if (CountUserWaypoints() == kUserWaypointCount) {
+    ShowError(TextId::WaypointMemoryFull);
+    return false;
+  }
+  name = FindFreeWaypointName(base);
+  return true;
+}
+
+std::optional<int> PendingWaypoint::Store() const {
+  const std::optional<int> namesake = FindOtherWaypointByName(*this);
+  if (namesake && !ConfirmReplacing(*namesake, name)) return std::nullopt;
+
+  std::optional<int> target = namesake ? namesake : slot;
+  if (target) {
+    PutWaypoint(MakeRecord(*this), *target);
+  } else {
+    target = AddWaypoint(MakeRecord(*this));
+  }
+  if (!target) {
+    ShowError(TextId::WaypointMemoryFull);
+    return std::nullopt;
+  }
+  const bool messageKept = StoreMessage(*target, message);
+  RebuildRoutesUsingWaypoint(*target);
+  SaveStoresOrWarn();
+  if (!messageKept) ShowError(TextId::WaypointMessagesFull);
+  return target;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+
+#include "core/geodesy/position.h"
+#include "shell/screens.h"
+
+namespace plotvista {
+
+class LocationInput;
+
+/// Finds a point by its distance and bearing from the current fix or a waypoint, or those by the point's coordinates.
+/// "Save" goes on to make a waypoint of it.
+class WaypointProjectionScreen : public TitledDialog {
+ public:
+  WaypointProjectionScreen();
+
+  bool OnKey(Key key) override;
+
+ private:
+  void AddLegFields();
+  void AddLocation(PositionDisplay display, TextId caption, Rect area);
+  void SetStart(KitText name, const GeodeticPosition& start);
+  void ProjectWaypoint();
+  void ShowResult();
+  void Save();
+
+  GeodeticPosition start_;
+  GeodeticPosition result_;
+  KitLabel* startName_ = nullptr;
+  SipTextField* distance_ = nullptr;
+  SipTextField* bearing_ = nullptr;
+  std::array<LocationInput*, 2> locations_{};  ///< By `PositionDisplay`
+};
+
+}  // namespace plotvista

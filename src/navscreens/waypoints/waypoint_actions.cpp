@@ -1,0 +1,57 @@
+#include "navscreens/waypoints/waypoint_actions.h"
+
+#include "core/editing/route_editing.h"
+#include "core/editing/waypoint_editing.h"
+#include "core/navigate/navigation.h"
+#include "core/store/memory_file.h"
+#include "core/store/waypoint_store.h"
+#include "shell/screens.h"
+
+namespace plotvista {
+namespace {
+
+bool ConfirmGoto(std::string_view name, GotoQuestion question) {
+  constexpr std::size_t kLongestName = 10;
+  const bool replaces = GetTargetWaypoint() && !GetActiveRoute();
+  if (!replaces && question == GotoQuestion::Skip) return true;
+  std::string text(Text(replaces ? TextId::AskReplaceGoto : TextId::GotoPrefix));
+  return AskQuestion(text.append(name.substr(0, kLongestName)) + '?', TextId::Attention, Answer::Yes);
+}
+
+bool FinishGoto(KitWidget& owner, bool started) {
+  if (!started) {
+    ShowError(TextId::PositionFixNotComputed);
+    return false;
+  }
+  owner.Destroy();
+  TheDesktop().PostKey(Key::NextPage);
+  return true;
+}
+
+}  // namespace
+
+bool StartGoto(KitWidget& owner, int slot, GotoQuestion question) {
+  return GetWaypoint(slot) && ConfirmGoto(GetWaypointDisplayName(slot), question) &&
+         FinishGoto(owner, ReplaceGoTo(slot));
+}
+
+bool StartGoto(KitWidget& owner, std::string_view name, LatLon position, GotoQuestion question) {
+  return ConfirmGoto(name, question) && FinishGoto(owner, GoToPlace(name, position));
+}
+
+bool AskAndDeleteWaypoint(int slot) {
+  const std::optional<WaypointName> name = GetWaypointName(slot);
+  if (!name || !AskQuestion(FormatText(TextId::AskDelete, *name), TextId::Warning)) return false;
+  if (IsWaypointUsedByRoute(slot) && !AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention)) return false;
+  if (GetWaypointUse(slot) & kUsedByGoTo) CancelGoTo();
+  RemoveWaypointFromRoutes(slot);
+  const bool deleted = DeleteWaypoint(slot);
+  SaveStoresOrWarn();
+  return deleted;
+}
+
+void SaveStoresOrWarn() {
+  if (!SaveMemoryFile()) ShowError(TextId::CouldNotBeSaved);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,142 @@
+#include "navscreens/waypoints/waypoint_editor.h"
+
+#include "base/text.h"
+#include "core/values/lengths.h"
+#include "navscreens/waypoints/edit_text_field.h"
+#include "navscreens/waypoints/icon_picker.h"
+#include "navscreens/waypoints/location_input.h"
+#include "navscreens/waypoints/waypoint_actions.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Rect kIconArea{9, 44, 62, 74};
+constexpr Rect kNameArea{72, 44, 230, 74};
+constexpr Rect kLocationArea{9, 98, 230, 152};
+constexpr Rect kElevationArea{9, 176, 230, 206};
+constexpr Rect kMessageArea{9, 230, 230, 274};
+constexpr Rect kLoneButton{63, 284, 175, 314};
+constexpr Rect kLeftButton{9, 284, 115, 314};
+constexpr Rect kRightButton{123, 284, 230, 314};
+constexpr TextStyle kValueStyle{.font = FontId::BArial16, .align = Align::Centre};
+
+}  // namespace
+
+WaypointEditor::WaypointEditor(KitText title, const PendingWaypoint& waypoint)
+    : TitledDialog(std::move(title)), waypoint_(waypoint) {
+  AddCaption(TextId::Icon, kIconArea);
+  AddCaption(TextId::Name, kNameArea);
+  AddCaption(TextId::Location, kLocationArea);
+  AddCaption(TextId::Elevation, kElevationArea);
+  AddCaption(TextId::Message, kMessageArea);
+  AddFields();
+  save_ = &Add<KitTextButton>(kLoneButton, TextId::Save, [this] {
+    if (const std::optional<int> slot = StoreAndClose()) TheDesktop().PostNotice(WaypointStored{*slot});
+  });
+  save_->TakeFocus();
+}
+
+void WaypointEditor::AddCaption(TextId text, Rect field) {
+  Add<KitLabel>(Rect{field.left - 2, field.top - 18, field.right, field.top - 1}, text,
+                TextStyle{.font = theme::kBodyFont});
+}
+
+void WaypointEditor::AddFields() {
+  icon_ = &Add<WaypointIconButton>(kIconArea, waypoint_.icon, [this] {
+    TheDesktop().Add<WaypointIconPicker>(waypoint_.icon, [this](int icon) {
+      waypoint_.icon = icon;
+      icon_->SetIcon(icon);
+      name_->TakeFocus();
+    });
+  });
+
+  name_ = &Add<KitLabel>(
+      kNameArea, [this] { return waypoint_.name; }, kValueStyle);
+  name_->SetFrame(Frame::Thin);
+  name_->SetFocusable(true);
+
+  location_ = &Add<LocationInput>(kLocationArea, waypoint_.position.latLon, PositionDisplay::Primary);
+  location_->onEntered = [this] {
+    waypoint_.position.latLon = location_->Position();
+    if (location_->HasFocus()) elevation_->TakeFocus();
+  };
+
+  elevation_ = &Add<SipTextField>(kElevationArea, BuildAltitudeEntry(waypoint_.position.height), kValueStyle);
+  elevation_->onEditEnd = [this](bool kept) {
+    if (kept) TakeElevation();
+  };
+
+  message_ = &Add<EditTextField>(kMessageArea, [this] {
+    return waypoint_.message.empty() ? Text(TextId::CreateMessage) : waypoint_.message.View();
+  });
+  message_->SetFocusable(true);
+}
+
+void WaypointEditor::AddSecondButton(KitText text, std::function<void()> action) {
+  save_->Resize(kLeftButton);
+  second_ = &Add<KitTextButton>(kRightButton, std::move(text), std::move(action));
+}
+
+std::optional<int> WaypointEditor::StoreAndClose() {
+  const std::optional<int> slot = waypoint_.Store();
+  if (slot) Destroy();
+  return slot;
+}
+
+bool WaypointEditor::OnKey(Key key) {
+  if (key == Key::Enter && name_->HasFocus()) {
+    EditName();
+  } else if (key == Key::Enter && message_->HasFocus()) {
+    EditMessage();
+  } else {
+    return MoveFocusByArrow(key) || TitledDialog::OnKey(key);
+  }
+  return true;
+}
+
+/// Up and Down go through the fields, where the buttons count as one. Left and Right stay within a line.
+bool WaypointEditor::MoveFocusByArrow(Key key) {
+  const bool onButton = save_->HasFocus() || (second_ && second_->HasFocus());
+  KitWidget* next = nullptr;
+  if (key == Key::Left || key == Key::Right) {
+    if (icon_->HasFocus()) next = name_;
+    if (name_->HasFocus()) next = icon_;
+    if (onButton) next = save_->HasFocus() ? second_ : save_;
+  } else if (key == Key::Down && onButton) {
+    next = icon_;
+  } else if (key == Key::Up && onButton) {
+    next = message_;
+  } else if (key == Key::Up && icon_->HasFocus()) {
+    next = save_;
+  } else {
+    return false;
+  }
+  if (next) next->TakeFocus();
+  return true;
+}
+
+void WaypointEditor::EditName() {
+  TheDesktop().Add<TextEntryPopup>(TextId::Name, WaypointName::kCapacity, waypoint_.name,
+                                   [this](const std::string& text) {
+                                     if (!Trim(text).empty()) waypoint_.name = TrimRight(text);
+                                     location_->TakeFocus();
+                                   });
+}
+
+void WaypointEditor::EditMessage() {
+  TheDesktop().Add<TextEntryPopup>(TextId::Message, WaypointLongName::kCapacity, waypoint_.message,
+                                   [this](const std::string& text) {
+                                     waypoint_.message = TrimRight(text);
+                                     save_->TakeFocus();
+                                   });
+}
+
+void WaypointEditor::TakeElevation() {
+  const std::optional<float> height = ParseAltitudeEntry(elevation_->GetText());
+  if (height) waypoint_.position.height = *height;
+  elevation_->SetText(BuildAltitudeEntry(waypoint_.position.height));
+  if (!height) return Post([] { ShowError(TextId::InvalidElevationEntry); });
+  if (elevation_->HasFocus()) message_->TakeFocus();
+}
+
+}  // namespace plotvista

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "navscreens/waypoints/pending_waypoint.h"
+#include "shell/screens.h"
+
+namespace plotvista {
+
+class EditTextField;
+class LocationInput;
+class WaypointIconButton;
+
+/// What the screens that make and edit a waypoint share: its icon, name, location, elevation and message, above "Save".
+class WaypointEditor : public TitledDialog {
+ public:
+  WaypointEditor(KitText title, const PendingWaypoint& waypoint);
+
+  bool OnKey(Key key) override;
+
+ protected:
+  /// Beside "Save".
+  void AddSecondButton(KitText text, std::function<void()> action);
+  const PendingWaypoint& Waypoint() const { return waypoint_; }
+  /// Gives the slot; without one the screen stays.
+  std::optional<int> StoreAndClose();
+
+ private:
+  void AddCaption(TextId text, Rect field);
+  void AddFields();
+  bool MoveFocusByArrow(Key key);
+  void EditName();
+  void EditMessage();
+  void TakeElevation();
+
+  PendingWaypoint waypoint_;
+  WaypointIconButton* icon_ = nullptr;
+  KitLabel* name_ = nullptr;
+  LocationInput* location_ = nullptr;
+  SipTextField* elevation_ = nullptr;
+  EditTextField* message_ = nullptr;
+  KitTextButton* save_ = nullptr;
+  KitTextButton* second_ = nullptr;
+};
+
+}  // namespace plotvista

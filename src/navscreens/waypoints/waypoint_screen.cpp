@@ -1,0 +1,48 @@
+#include "navscreens/waypoints/waypoint_screen.h"
+
+#include "core/coords/coordinate_system.h"
+#include "navscreens/mapviews/map_object_view.h"
+#include "navscreens/routes/route_list_screen.h"
+
+namespace plotvista {
+namespace {
+
+bool ConfirmSource(PendingWaypoint::Source source) {
+  using enum PendingWaypoint::Source;
+  return source == Reliable ||
+         AskQuestion(source == NoFix ? TextId::AskMarkWithoutFix : TextId::AskMarkWith2dFix, TextId::Warning);
+}
+
+}  // namespace
+
+WaypointScreen::WaypointScreen(KitText title, const PendingWaypoint& waypoint)
+    : WaypointEditor(std::move(title), waypoint) {
+  AddSecondButton(TextId::Route, [this] {
+    if (const std::optional<int> slot = StoreAndClose()) TheDesktop().Add<RouteAppendScreen>(*slot);
+  });
+}
+
+void WaypointScreen::Open(std::optional<LatLon> place) {
+  PendingWaypoint waypoint = PendingWaypoint::FromFix(place);
+  if (!waypoint.PrepareNewSlot(Text(TextId::PrefixWaypoint)) || !ConfirmSource(waypoint.source)) return;
+  TheDesktop().Add<WaypointScreen>(TextId::Mark, waypoint);
+}
+
+void WaypointScreen::AtPoint(KitText title, std::string_view message, std::string_view name, int icon,
+                             const GeodeticPosition& wgs84) {
+  const PendingWaypoint waypoint{.name = name, .icon = icon, .position = ToDisplayDatum(wgs84), .message = message};
+  TheDesktop().Add<WaypointScreen>(std::move(title), waypoint);
+}
+
+WaypointSaveScreen::WaypointSaveScreen(const PendingWaypoint& waypoint, Buttons buttons)
+    : WaypointEditor(TextId::EditWpt, waypoint) {
+  if (buttons == Buttons::SaveOnly) return;
+  AddSecondButton(TextId::View,
+                  [this] { MapObjectView::Open(Waypoint().name, FromDisplayDatum(Waypoint().position).latLon); });
+}
+
+void WaypointSaveScreen::Open(int slot, Buttons buttons) {
+  if (const auto waypoint = PendingWaypoint::FromSlot(slot)) TheDesktop().Add<WaypointSaveScreen>(*waypoint, buttons);
+}
+
+}  // namespace plotvista

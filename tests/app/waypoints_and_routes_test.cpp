@@ -1,0 +1,179 @@
+#include <gtest/gtest.h>
+
+#include "core/editing/route_editing.h"
+#include "core/navigate/navigation.h"
+#include "core/navigate/track_back.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "shell/screens/navigation_page.h"
+#include "tests/support/app/test_app.h"
+#include "tests/support/waypoints/test_waypoints.h"
+
+namespace plotvista::test {
+namespace {
+
+/// A day with the whole program, by keys alone. Its steps follow on from each other.
+class WaypointsAndRoutes : public testing::Test, public TestApp {
+ protected:
+  void Begin() {
+    WithStoredData([] {
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      WriteSettings(setting::NorthReference, NorthReference::True);
+      WriteSettings(setting::TrackMode, TrackMode::EveryHundredth);
+      WriteSettings(setting::ArrivalPreset, 1);
+      WriteSettings(setting::ArrivalDistance, 20);
+      WriteSettings(setting::GpsFixAlarmOn, false);
+      WriteSettings(setting::ZoomLevel, 5);
+    });
+    StartAtPage(PageId::Map);
+    PlugInWaypointLists();
+    Screen().Advance(std::chrono::seconds(15));  // Alarms wait that long.
+    DeliverFix(here_);
+  }
+
+  void Menu(std::string_view line) { ChooseFromMenu(Screen(), line); }
+  void Enter(std::string_view text) {
+    Screen().Press(Key::Enter);
+    Screen().Type(text);
+    Screen().Press(Key::Enter);
+  }
+  void WaypointMenu(int row, std::string_view line) {
+    Menu("GOTO");
+    Screen().Press(Key::Down, row);
+    Menu(line);
+  }
+  static LatLon PlaceOf(std::string_view name) { return GetWaypoint(FindWaypointByName(name).value())->position; }
+
+  /// In steps of at most 15 m, to just beyond the place. Gives the number of arrival alarms, which it acknowledges.
+  int WalkTo(LatLon place) {
+    const RouteLeg way = ComputeDistanceBearing(here_, place);
+    int arrivals = 0;
+    for (float left = way.length + 1; left > 0; left -= 15) {
+      here_ = ProjectPosition(here_, std::min(left, 15.0F), way.initialCourse);
+      DeliverFix(here_, 5, way.initialCourse);
+      Screen().Refresh();
+      if (Screen().Front<NavigationPage>()) continue;
+      arrivals += Screen().Shows("WITHIN");
+      Screen().Press(Key::Enter);
+    }
+    return arrivals;
+  }
+
+  void MarkEditProjectAndDelete() {
+    Screen().Press({Key::Mark, Key::Enter});
+    WaypointMenu(0, "Edit WPT");
+    Screen().Press(Key::Down, 2);
+    Enter("CAMP");
+    Screen().Press(Key::Down, 2);
+    Enter("BY THE OAK");
+    Screen().Press(Key::Enter);
+
+    for (const char* bearing : {"00000", "09000", "18000"}) {
+      Menu("Projection");
+      Screen().Press(Key::Down);
+      Enter("000020");
+      Enter(bearing);
+      Screen().Press({Key::Down, Key::Down, Key::Enter, Key::Enter});
+    }
+    EXPECT_LT(MetresBetween(PlaceOf("PRJ002"), Offset(kCrossroads, 0, 200)), 0.02);
+    WaypointMenu(3, "Delete WPT");
+    AnswerQuestion(Screen(), Answer::Yes);
+    EXPECT_EQ(FindWaypointByName("PRJ003"), std::nullopt);
+  }
+
+  void GoToAndArrive() {
+    Menu("GOTO");
+    Screen().Choose("PRJ001");
+    AnswerQuestion(Screen(), Answer::Yes);
+    EXPECT_EQ(TargetName(), "PRJ001");
+    EXPECT_EQ(WalkTo(PlaceOf("PRJ001")), 1);
+  }
+
+  void BuildRoute(std::string_view row, std::initializer_list<std::string_view> names) {
+    Screen().Choose(row);
+    for (const std::string_view name : names) {
+      Screen().Press(Key::Enter);
+      Screen().Choose(name);
+    }
+    Screen().Press({Key::Down, Key::Enter});
+  }
+
+  void BuildEditReverseFollowAndDelete() {
+    Menu("Routes");
+    BuildRoute("2 Empty", {"PRJ002", "CAMP"});
+    BuildRoute("1 Empty", {"CAMP", "PRJ001"});
+    Screen().Press({Key::Enter, Key::Down});
+    Menu("Insert WPT");
+    Screen().Choose("PRJ002");
+    Menu("Save Route");
+    Menu("Reverse Route");
+    Menu("Activate Route");
+    Screen().Press(Key::Down);
+    Menu("Delete Route");
+    AnswerQuestion(Screen(), Answer::Yes);
+    EXPECT_EQ(CountRoutesInUse(), 1);
+    Screen().Press(Key::Escape);
+
+    EXPECT_EQ(TargetName(), "PRJ002");
+    EXPECT_EQ(WalkTo(PlaceOf("PRJ002")), 1);
+    WalkTo(Offset(here_, 0, -40));
+    EXPECT_EQ(TargetName(), "CAMP");
+  }
+
+  void Backtrack() {
+    Menu("Routes");
+    Menu("Save Trk to Rte");
+    Menu("Activate Backtrk");
+    Screen().Press({Key::Enter, Key::Escape});
+    WalkTo(PlaceOf("PRJ002"));
+    const int leg = GetTrackBackPoint().value();
+    EXPECT_GT(leg, 0);
+    Menu("Routes");
+    Menu("Advance Leg");
+    AnswerQuestion(Screen(), Answer::Yes);
+    EXPECT_EQ(GetTrackBackPoint(), leg + 1);
+    Menu("Deactivate");
+    Screen().Press({Key::Enter, Key::Down});
+    EXPECT_FALSE(IsTrackBackActive());
+    Menu("Activate Route");
+    Screen().Press(Key::Escape);
+  }
+
+  void LayAPath() {
+    Menu("Vert. Profile");
+    Screen().Choose("Path Check");
+    for (const Key direction : {Key::Down, Key::Left, Key::Up}) {
+      Screen().Press(direction, 10);
+      Screen().Press(Key::Survey);
+      pathEnd_ = TheMapView().ActivePosition();
+    }
+    Menu("Save to Rte");
+    Screen().Press(Key::Enter);
+    EXPECT_TRUE(Screen().Front<NavigationPage>());
+  }
+
+  LatLon here_ = kCrossroads;
+  LatLon pathEnd_;
+};
+
+TEST_F(WaypointsAndRoutes, AreMadeAndFollowedByKeysAndOutliveARestart) {
+  Begin();
+  MarkEditProjectAndDelete();
+  GoToAndArrive();
+  BuildEditReverseFollowAndDelete();
+  Backtrack();
+  LayAPath();
+
+  StartAtPage(PageId::Map);
+  EXPECT_EQ(*GetWaypointLongName(0), "BY THE OAK");
+  EXPECT_NEAR(GetWaypoint(0)->altitude, 100, 0.01);
+  EXPECT_EQ(RouteNames(0), "PRJ001 PRJ002 CAMP");
+  EXPECT_EQ(TargetName(), "CAMP");
+  EXPECT_NEAR(GetRouteLength(0), 482.84, 0.05);
+  EXPECT_TRUE(RouteNames(1).starts_with("T01P01 T01P02 T01P03")) << RouteNames(1);
+  EXPECT_EQ(RouteNames(2), "P01T01 P01T02 P01T03");
+  EXPECT_EQ(PlaceOf("P01T03"), pathEnd_);
+}
+
+}  // namespace
+}  // namespace plotvista::test

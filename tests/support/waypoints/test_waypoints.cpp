@@ -1,0 +1,89 @@
+#include "tests/support/waypoints/test_waypoints.h"
+
+#include "core/editing/route_editing.h"
+#include "core/editing/waypoint_editing.h"
+#include "core/navigate/navigation.h"
+#include "core/store/waypoint_store.h"
+#include "navscreens/register_waypoints_and_routes.h"
+#include "navscreens/waypoints/waypoint_actions.h"
+#include "navscreens/waypoints/waypoint_screen.h"
+
+namespace plotvista::test {
+namespace {
+
+class WaypointList : public ListPopup {
+ public:
+  explicit WaypointList(KitText title) : ListPopup(kScreenRect, std::move(title)) {
+    for (const int slot : GetSortedWaypointList()) list.AddToEnd(GetWaypointDisplayName(slot), slot);
+    list.onChoose = [this](const KitListItem& row) { StartGoto(*this, row.id); };
+  }
+
+  bool OnKey(Key key) override {
+    if (key == Key::Menu) OpenContextMenu(ScreenKind::WaypointList);
+    return key == Key::Menu || ListPopup::OnKey(key);
+  }
+
+  bool OnNotice(const KitNotice& notice) override {
+    const auto* const command = notice.As<CommandId>();
+    if (notice.As<WaypointStored>()) Destroy();
+    if (command && *command == CommandId::EditWaypoint) WaypointSaveScreen::Open(*list.SelectedId());
+    if (command && *command == CommandId::DeleteWaypoint && AskAndDeleteWaypoint(*list.SelectedId())) Destroy();
+    return true;
+  }
+
+  KitVerticalList& list = AddList();
+};
+
+}  // namespace
+
+void PlugInWaypointLists() {
+  TheShell().RegisterCommand(CommandId::GoTo, [] { TheDesktop().Add<WaypointList>(TextId::GotoCaps); });
+  WaypointFinder::Instance().open = [](KitText title, WaypointFinder::Purpose, WaypointFinder::Receiver onPick) {
+    auto& picker = TheDesktop().Add<WaypointList>(std::move(title));
+    picker.list.onChoose = [&picker, onPick](const KitListItem& row) {
+      picker.Destroy();
+      onPick({row.id});
+    };
+  };
+}
+
+std::string RouteNames(int route) {
+  std::string names;
+  for (const RoutePointRef& point : GetRoutePoints(route)) {
+    names.append(names.empty() ? "" : " ").append(GetWaypointDisplayName(point.slot));
+  }
+  return names;
+}
+
+std::string TargetName() { return GetWaypointDisplayName(GetTargetWaypoint().value_or(-1)); }
+
+float MetresBetween(LatLon a, LatLon b) { return ComputeDistanceBearing(a, b).length; }
+
+void ChooseFromMenu(TestScreen& screen, std::string_view line) {
+  screen.Press(Key::Menu);
+  screen.Choose(line);
+}
+
+void AnswerQuestion(TestScreen& screen, Answer answer) {
+  ASSERT_TRUE(screen.Front<MessageDialog>());
+  if (screen.FocusedText() != (answer == Answer::Yes ? "Yes" : "No")) screen.Press(Key::Right);
+  screen.Press(Key::Enter);
+}
+
+WaypointTest::WaypointTest() {
+  OpenMap();
+  RegisterWaypointsAndRoutes(shell);
+  PlugInWaypointLists();
+  RecordingPage::FillIn(shell);
+  screen.Do(OpenStartPage);
+}
+
+int WaypointTest::AddAt(std::string_view name, double north, double east) {
+  return AddTestWaypoint(name, Offset(kCrossroads, north, east));
+}
+
+void WaypointTest::Run(CommandId command) {
+  screen.Do([command] { EXPECT_TRUE(TheShell().Run(command)); });
+}
+
+}  // namespace plotvista::test
