@@ -80,13 +80,13 @@ TEST_F(Files, NamesHaveNoCaseAndAreUtf8OnDisk) {
 
 TEST_F(Files, ListsInOrderWithDates) {
   device_.InsertCard();
-  for (const char* name : {"b.VXB", "a.vxb", "C", "a-name-too-long.vxb", ".hidden", "日本.vxb"}) {
+  for (const char* name : {"b.VXB", "a.vxb", "C", "a-fourteen.vxb", ".hidden", "日本.vxb"}) {
     WriteText(device_.PathOf(name), "abc");
   }
   WriteText(device_.PathOf("card.vxb", Volume::Card), "");
   mkfifo(device_.PathOf("pipe").c_str(), 0600);
   EXPECT_FALSE(OpenFileOnVolume("pipe", Volume::Internal));
-  EXPECT_THAT(Names(Volume::Internal), ElementsAre("a-name-too-long.vxb", "a.vxb", "b.VXB", "C"));
+  EXPECT_THAT(Names(Volume::Internal), ElementsAre("a-fourteen.vxb", "a.vxb", "b.VXB", "C"));
   EXPECT_EQ(ListMatchingFiles(Volume::Internal, "*.VXB").size(), 2U);
   EXPECT_EQ(CountFilesOnAllVolumes("*.VXB"), 4);
 

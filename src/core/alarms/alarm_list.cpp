@@ -18,8 +18,13 @@ AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view t
 
 bool AddActiveAlarm(const AlarmRecord& alarm) {
   const Lock lock = LockGlobalData();
-  if (IsAlarmActive(alarm.type, alarm.reference)) return false;
   std::vector<AlarmRecord>& active = Lists().active;
+  const auto isReplaced = [&alarm](const AlarmRecord& earlier) {
+    return earlier.type == alarm.type && earlier.reference == alarm.reference && earlier.place != alarm.place;
+  };
+  std::erase_if(active, isReplaced);
+  std::erase_if(Lists().pending, isReplaced);
+  if (IsAlarmActive(alarm.type, alarm.reference)) return false;
   if (active.size() == kMaxActiveAlarms) {
     const auto arrival = std::ranges::find(active, AlarmType::Arrival, &AlarmRecord::type);
     active.erase(arrival != active.end() ? arrival : active.begin());

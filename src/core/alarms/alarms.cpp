@@ -34,12 +34,15 @@ std::string ClockText() {
 }  // namespace
 
 void UpdateArrivalAlarm(int slot) {
-  const auto name = GetWaypointName(slot);
-  if (!name) return;
+  const auto waypoint = GetWaypoint(slot);
+  if (!waypoint) return;
+  const std::string_view name = waypoint->name;
   std::string text = FormatText(TextId::WithinDistanceOf, PresetLabel(setting::ArrivalPreset));
-  text += name->View().substr(0, name->View().find(' '));
+  text += name.substr(0, name.find(' '));
   if (const auto longName = GetWaypointLongName(slot)) text.append(" - ").append(longName->View());
-  AddActiveAlarm(MakeAlarm(AlarmType::Arrival, Text(TextId::AlarmTitleArrival), text, slot));
+  AlarmRecord alarm = MakeAlarm(AlarmType::Arrival, Text(TextId::AlarmTitleArrival), text, slot);
+  alarm.place = waypoint->position;
+  AddActiveAlarm(alarm);
 }
 
 void UpdateXteAlarm(bool raise) {

@@ -55,7 +55,7 @@ void ReleaseLegEnds() {
 
 void NoteArrival() {
   const auto navigation = GetNavigationData();
-  if (!State().arrived && navigation && navigation->arrived) State().arrived = State().refresh = true;
+  if (navigation && navigation->arrived) State().arrived = true;
 }
 
 }  // namespace
@@ -109,7 +109,6 @@ std::optional<int> GetTrackBackPoint() {
 
 bool SetTrackBackPoint(int leg) {
   const Lock lock = LockGlobalData();
-  State().refresh = true;
   if (!HasLeg(leg)) return false;
   WriteSettings(setting::TrackBackPoint, leg);
   return true;
@@ -130,11 +129,6 @@ std::optional<RouteLeg> PeekTrackBackLeg(int leg) {
   const Lock lock = LockGlobalData();
   if (!HasLeg(leg)) return std::nullopt;
   return ComputeDistanceBearing(State().points[leg], State().points[leg + 1]);
-}
-
-bool TakeTrackBackRefresh() {
-  const Lock lock = LockGlobalData();
-  return std::exchange(State().refresh, false);
 }
 
 }  // namespace plotvista

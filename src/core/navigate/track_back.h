@@ -30,14 +30,10 @@ std::optional<NavigationLeg> ComputeTrackBackLeg(int leg);
 /// The same leg, leaving the slots alone.
 std::optional<RouteLeg> PeekTrackBackLeg(int leg);
 
-/// Whether the target has changed since the last call, so that its icon on the map is stale.
-bool TakeTrackBackRefresh();
-
 /// The state behind the functions above.
 struct TrackBackState : Singleton<TrackBackState> {
   std::vector<LatLon> points;  ///< In the order of travel; empty unless track-back is running
   bool arrived = false;
-  bool refresh = false;
 };
 
 }  // namespace plotvista

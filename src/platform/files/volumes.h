@@ -76,7 +76,7 @@ inline std::optional<VolumeSpace> QueryVolumeSpace(Volume volume) { return Volum
 
 struct MapCatalogEntry {
   /// The settings have no room for a longer one.
-  static constexpr std::size_t kLongestName = 14;
+  static constexpr std::size_t kLongestName = 13;
 
   std::string name;
   std::uint64_t size = 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "core/fields/nav_fields.h"
 #include "tests/support/core/test_core.h"
 
 namespace plotvista::test {
@@ -105,10 +106,13 @@ TEST_F(SimulatorTest, DrivesBackAlongItsOwnTrack) {
     ASSERT_EQ(GetWaypoint(kTrackBackStartSlot)->position, data.from);
     ASSERT_NEAR(data.desiredTrack, data.leg == 1 ? 3 * kHalfPi : kPi, 0.01);
     ASSERT_LT(data.crossTrack, 7.1);
+    if (data.distance > 100) {
+      ASSERT_NEAR(ComputeCourseToSteer(data, data.position), data.desiredTrack, 0.05);
+    }
     if (targets.empty() || data.targetName != targets.back()) targets.emplace_back(data.targetName.View());
   }
   EXPECT_THAT(targets, ElementsAre("BP0003", "BP0002", "BP0001", "ARRIVED"));
-  EXPECT_THAT(notices, ElementsAre("WITHIN  30m OF BP0003")) << "all legs end in the same slot";
+  EXPECT_THAT(notices, ElementsAre("WITHIN  30m OF BP0003", "WITHIN  30m OF BP0002", "WITHIN  30m OF BP0001"));
   EXPECT_EQ(GetTrackPoints(), track);
 }
 
