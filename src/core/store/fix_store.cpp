@@ -140,6 +140,11 @@ bool InvalidateRecentFix(int age) {
   return true;
 }
 
+void ClearRecentFixes() {
+  const Lock lock = LockGlobalData();
+  Store().recent = {};
+}
+
 std::optional<VelocityRecord> GetVelocityRecord() {
   const Lock lock = LockGlobalData();
   return Store().velocity;

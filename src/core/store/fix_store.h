@@ -18,6 +18,7 @@ std::optional<FixRecord> GetCurrentFix();
 /// Age 0 is the newest fix of this run; the older ones lie `FixHistoryInterval` apart.
 std::optional<FixRecord> GetRecentFix(int age);
 bool InvalidateRecentFix(int age);
+void ClearRecentFixes();
 std::optional<VelocityRecord> GetVelocityRecord();
 TripStatistics GetTripStatistics();
 

@@ -5,8 +5,12 @@
 
 namespace plotvista {
 
+Volume GetChosenVolume() {
+  return ReadSettings(setting::DataVolume) == DataVolume::Card ? Volume::Card : Volume::Internal;
+}
+
 Volume GetStorageVolume() {
-  if (ReadSettings(setting::DataVolume) != DataVolume::Card) return Volume::Internal;
+  if (GetChosenVolume() == Volume::Internal) return Volume::Internal;
   if (IsVolumePresent(Volume::Card)) return Volume::Card;
   WriteSettings(setting::DataVolume, DataVolume::Internal);
   RaiseNoSdCardAlarm();

@@ -8,4 +8,7 @@ namespace plotvista {
 /// absent, the setting falls back to the internal memory, and an alarm says so.
 Volume GetStorageVolume();
 
+/// What the settings choose, whether or not it is present.
+Volume GetChosenVolume();
+
 }  // namespace plotvista

@@ -33,7 +33,10 @@ ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, 
       file(std::move(jobFile)),
       logger(container, file, surroundings),
       grid(container, logger),
-      typeVisible(container.types.size(), true) {}
+      typeVisible(container.types.size(), true),
+      claim_(OpenFileOnVolume(file.name, file.volume)) {
+  if (claim_) claim_->MarkInUse();
+}
 
 JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {
   CloseJob();

@@ -31,6 +31,9 @@ struct ActiveJob {
   std::optional<FeatureId> pendingLogFeature;
   std::optional<FeatureId> lastEndedFeature;
   std::vector<bool> typeVisible;
+
+ private:
+  Result<File> claim_;  ///< keeps the file in use, out of a host's reach, also while it is not open for logging
 };
 
 enum class JobOutcome { Opened, CannotRead, CannotCreate };

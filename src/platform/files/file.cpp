@@ -25,6 +25,14 @@ int OpenFlags(OpenMode mode) {
   return O_RDONLY;
 }
 
+/// The mark is a shared lock of the open file description: it hinders nobody, and ends with the descriptor.
+struct flock WholeFileLock(short type) {
+  struct flock lock {};
+  lock.l_type = type;
+  lock.l_whence = SEEK_SET;
+  return lock;
+}
+
 Result<void> WriteNewFile(const std::filesystem::path& path, ByteSpan contents, const std::filesystem::path& shownAs) {
   Result<File> file = File::Open(path, OpenMode::Create);
   if (!file || !file->Write(contents) || !file->Close()) return SystemFailure("write", shownAs.native());
@@ -41,6 +49,7 @@ Result<File> File::Open(const std::filesystem::path& path, OpenMode mode, std::s
   if (!S_ISREG(status.st_mode)) return Failure{"cannot open " + path.native() + ": it is not a regular file"};
 
   File file(std::move(descriptor), std::move(limit));
+  if (mode != OpenMode::Read) file.MarkInUse();
   if (mode == OpenMode::Create && !file.Truncate(0)) return SystemFailure("empty", path.native());
   if (mode == OpenMode::Append) file.Seek(0, SeekOrigin::End);
   return file;
@@ -165,6 +174,17 @@ bool File::Seek(std::int64_t offset, SeekOrigin origin) {
 std::uint64_t File::Size() const {
   struct stat status {};
   return fstat(descriptor_.Get(), &status) == 0 ? static_cast<std::uint64_t>(status.st_size) : 0;
+}
+
+void File::MarkInUse() const {
+  struct flock lock = WholeFileLock(F_RDLCK);
+  fcntl(descriptor_.Get(), F_OFD_SETLK, &lock);
+}
+
+bool IsFileInUse(const std::filesystem::path& path) {
+  const Descriptor descriptor(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct flock conflict = WholeFileLock(F_WRLCK);
+  return descriptor && fcntl(descriptor.Get(), F_OFD_GETLK, &conflict) == 0 && conflict.l_type != F_UNLCK;
 }
 
 Result<Bytes> ReadWholeFile(const std::filesystem::path& path) {

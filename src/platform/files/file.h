@@ -53,6 +53,9 @@ class File {
   std::uint64_t Size() const;
   bool AtEnd() const { return position_ >= Size(); }
 
+  /// Makes `IsFileInUse` true until this object closes. A file that is opened for writing is marked by itself.
+  void MarkInUse() const;
+
   /// Whether the last failed write failed for lack of space.
   bool RanOutOfSpace() const { return ranOutOfSpace_; }
 
@@ -73,6 +76,10 @@ class File {
   bool unflushed_ = false;
   bool ranOutOfSpace_ = false;
 };
+
+/// Whether a `File` has it open for writing or has marked it. Linux would let anyone delete or replace such a file, and
+/// what its owner writes afterwards would be lost without an error.
+bool IsFileInUse(const std::filesystem::path& path);
 
 Result<Bytes> ReadWholeFile(const std::filesystem::path& path);
 

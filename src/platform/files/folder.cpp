@@ -140,6 +140,11 @@ bool Folder::ClearArchiveAttribute(std::string_view name) const {
   return !error;
 }
 
+bool Folder::IsInUse(std::string_view name) const {
+  const Result<fs::path> path = Locate(name);
+  return path && IsFileInUse(*path);
+}
+
 std::vector<FileListEntry> Folder::List(std::string_view pattern) const {
   std::vector<FileListEntry> entries;
   const std::optional<std::string_view> checked = CheckFileName(pattern);

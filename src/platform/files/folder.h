@@ -60,6 +60,8 @@ class Folder {
   /// False also when there is no such file.
   bool Delete(std::string_view name) const;
   bool ClearArchiveAttribute(std::string_view name) const;
+  /// See `IsFileInUse`.
+  bool IsInUse(std::string_view name) const;
 
   /// The files and folders that fit the pattern, sorted by name. Names that start with a dot, and names that
   /// Windows-1252 cannot spell, are left out.

@@ -49,6 +49,11 @@ void ByteRing::Reader::Discard() {
   position_ = ring_.written_;
 }
 
+void ByteRing::Reader::ContinueFrom(const Reader& other) {
+  const std::lock_guard lock(ring_.mutex_);
+  position_ = other.position_;
+}
+
 bool ByteRing::Reader::Wait(const std::stop_token& stop) {
   while (!stop.stop_requested() && Empty()) ring_.arrived_.Wait(stop);
   return !stop.stop_requested();

@@ -27,6 +27,8 @@ class ByteRing {
     bool Empty() const;
     /// Drops all unread bytes.
     void Discard();
+    /// Goes on where another reader of the same ring has got to.
+    void ContinueFrom(const Reader& other);
 
     /// True once there is a byte to read; false when `stop` was requested first.
     bool Wait(const std::stop_token& stop);

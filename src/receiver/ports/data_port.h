@@ -18,7 +18,8 @@ inline constexpr std::array kDataPortBaudRates{1200, 4800, 9600, 19200, 57600, 1
 /// anything from the other, and one that falls more than `kRingSize` bytes behind loses the oldest.
 class DataPort {
  public:
-  static constexpr std::size_t kRingSize = 1400;
+  /// No baud rate paces a USB link: without the handshake, a host can send all its waypoints and its track at once.
+  static constexpr std::size_t kRingSize = 256 * 1024;
 
   /// Opens the port. One that does not open is silent and takes no output.
   DataPort(std::string name, PortKind kind, EngineConnection& engine);

@@ -1,0 +1,147 @@
+#include "receiver/host/file_commands.h"
+
+#include "core/alarms/alarms.h"
+#include "core/store/settings.h"
+#include "core/store/storage_volume.h"
+#include "mapstore/container/map_containers.h"
+#include "platform/files/names.h"
+#include "receiver/host/xmodem.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kLongestFileName = 22;
+/// No listing shows a name that starts with a dot, and no host can use one.
+constexpr std::string_view kUploadDraftName = ".upload";
+constexpr int kFirstReportedYear = 1900;
+
+// How a host names the volumes.
+constexpr std::string_view kInternalVolumeField = "1";
+constexpr std::string_view kCardVolumeField = "2";
+
+/// Tells the user of a transfer for as long as it lasts.
+class TransferNotice {
+ public:
+  explicit TransferNotice(std::string_view fileName) { UpdateFileTransferAlarm(true, fileName); }
+  ~TransferNotice() { UpdateFileTransferAlarm(false); }
+};
+
+std::optional<std::string> ScanFileName(std::string_view field, std::size_t longest) {
+  const std::string text = ScanText(field);
+  const std::optional<std::string_view> name = CheckFileName(text);
+  if (!name || name->size() > longest || name->starts_with('.')) return std::nullopt;
+  return std::string(*name);
+}
+
+/// Archive, folder, and three attributes that no file has here: volume label, system and hidden.
+std::string FormatAttributeBits(Flags<FileAttribute> attributes) {
+  const auto digit = [&](FileAttribute attribute) { return attributes.Has(attribute) ? '1' : '0'; };
+  return {digit(FileAttribute::Archive), digit(FileAttribute::Folder), '0', '0', '0'};
+}
+
+TransferSentence DescribeFile(std::string_view request, std::size_t number, const FileListEntry& file) {
+  return TransferSentence("FIL")
+      .Text(request)
+      .Text("OK")
+      .Number(static_cast<std::int64_t>(number))
+      .Text(file.name)
+      .Text(file.TimeOfDayText())
+      .Number(file.modified.day, 2)
+      .Number(file.modified.month, 2)
+      .Number(file.modified.year - kFirstReportedYear, 3)
+      .Text(FormatAttributeBits(file.attributes))
+      .Number(static_cast<std::int64_t>(file.size));
+}
+
+HostReply ReportFile(HostChannel& channel, std::string_view name, std::string_view volumeField) {
+  Volume volume = GetChosenVolume();
+  std::string_view reportedVolume = volume == Volume::Card ? kCardVolumeField : "0";
+  if (!volumeField.empty()) {
+    volume = volumeField == kCardVolumeField ? Volume::Card : Volume::Internal;
+    reportedVolume = volume == Volume::Card ? kCardVolumeField : kInternalVolumeField;
+  }
+  const std::optional<FileListEntry> file = FindFileWithDate(name, volume);
+  if (!file) return HostReply::End;
+  channel.SendSentenceWithAck(DescribeFile("INFO", 1, *file).Text(reportedVolume).Finish());
+  return HostReply::None;
+}
+
+const Folder& TransferFolder(std::string_view volumeField) {
+  if (volumeField.empty()) return VolumeFolder(GetChosenVolume());
+  return VolumeFolder(volumeField == kInternalVolumeField ? Volume::Internal : Volume::Card);
+}
+
+bool MayChange(const Folder& folder, std::string_view name) {
+  const std::optional<FileListEntry> entry = folder.Find(name);
+  return !entry || (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));
+}
+
+bool Download(HostChannel& channel, const Folder& folder, std::string_view name) {
+  const Result<File> file = folder.Open(name, OpenMode::Read);
+  if (!file) return false;
+  const TransferNotice notice(name);
+  const std::uint64_t size = file->Size();
+  if (!XmodemSendFile(*file, channel.Port(), channel.Stop())) return false;
+  // Of a file that has grown meanwhile, the host does not have all.
+  if (file->Size() == size) folder.ClearArchiveAttribute(name);
+  return true;
+}
+
+bool Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
+  if (!MayChange(folder, name)) return false;
+  Result<File> draft = folder.Open(kUploadDraftName, OpenMode::Create);
+  if (!draft) return false;
+  const TransferNotice notice(name);
+  const bool received = XmodemReceiveFile(*draft, channel.Port(), channel.Stop());
+
+  // The user may have opened a file of this name during the transfer, so the question is asked again.
+  const bool worthKeeping = received || (draft->Size() > 0 && !folder.Find(name));
+  const bool kept = draft->Close() && worthKeeping && MayChange(folder, name) && folder.Rename(kUploadDraftName, name);
+  if (!kept) folder.Delete(kUploadDraftName);
+  return received && kept;
+}
+
+bool Delete(const Folder& folder, std::string_view name) { return MayChange(folder, name) && folder.Delete(name); }
+
+}  // namespace
+
+HostReply FileCommands::HandleFileCommand(HostChannel& channel, SentenceFields fields) {
+  const std::string_view request = fields.Next();
+  if (request == "FIRST") {
+    listing_ = ListFilesWithDates(GetStorageVolume());
+    reportedCount_ = 0;
+  }
+  if (request == "FIRST" || request == "NEXT") return ReportNextListEntry(channel, request);
+
+  const std::optional<std::string> name = ScanFileName(fields.Next(), kLongestFileName);
+  const std::string_view volume = fields.Next();
+  if (!name) return HostReply::Unable;
+  if (request == "INFO") return ReportFile(channel, *name, volume);
+  if (request == "DOWNLOAD" && Download(channel, TransferFolder(volume), *name)) return HostReply::None;
+  if (request == "UPLOAD" && Upload(channel, TransferFolder(volume), *name)) return HostReply::None;
+  if (request == "DELETE" && Delete(VolumeFolder(GetChosenVolume()), *name)) return HostReply::Accepted;
+  return HostReply::Unable;
+}
+
+HostReply FileCommands::ReportNextListEntry(HostChannel& channel, std::string_view request) {
+  if (reportedCount_ == listing_.size()) return HostReply::End;
+  const FileListEntry& file = listing_[reportedCount_++];
+  channel.SendSentenceWithAck(DescribeFile(request, reportedCount_, file).Finish());
+  return HostReply::None;
+}
+
+bool SelectMapFile(std::string_view field) {
+  if (field.size() < 2 || (field[0] != '1' && field[0] != '2') || field[1] < '0' || field[1] > '3') return false;
+  const bool isBaseMap = field[0] == '1';
+  const int volume = field[1] - '0';
+  const Setting<std::string>& nameSetting = isBaseMap ? setting::BaseMapName : setting::DetailMapName;
+
+  // With a base map that does not open, the program could never start again.
+  const std::optional<std::string> name = ScanFileName(field.substr(2), nameSetting.width - 1);
+  if (!name || !CheckMapFile(*name, static_cast<Volume>(volume), isBaseMap ? kBaseMarkerMember : "")) return false;
+  WriteSettings(isBaseMap ? setting::BaseMapVolume : setting::DetailMapVolume, volume);
+  WriteSettings(nameSetting, *name);
+  return true;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <stop_token>
+#include <string>
+#include <string_view>
+
+#include "receiver/host/sentence_assembler.h"
+#include "receiver/ports/data_port.h"
+
+namespace plotvista {
+
+/// The conversation with the host on one port, for the length of one service step.
+class HostChannel {
+ public:
+  /// While `handshakeOn`, each side acknowledges the other's transfer sentences by sending their checksum back.
+  HostChannel(DataPort& port, SentenceAssembler& assembler, const bool& handshakeOn, std::stop_token stop)
+      : port_(port), assembler_(assembler), handshakeOn_(handshakeOn), stop_(std::move(stop)) {}
+
+  DataPort& Port() const { return port_; }
+  const std::stop_token& Stop() const { return stop_; }
+
+  /// The next sound sentence that has arrived. A damaged one is acknowledged as such, and passed over.
+  std::optional<ReceivedSentence> Receive();
+  void AcknowledgeSentence(const ReceivedSentence& sentence);
+
+  /// Once, with no wait for an answer. False when the line did not take it.
+  bool Send(std::string_view sentence) { return port_.Write(AsBytes(sentence), stop_); }
+  /// With the handshake on, up to five times in about 26 s. False when it was never acknowledged, and on a stop.
+  bool SendSentenceWithAck(std::string_view sentence);
+  /// The same for each in turn, up to the first that fails.
+  bool SendAllWithAck(const std::vector<std::string>& sentences);
+
+  void SendEndReply();
+  void SendUnableReply();
+
+ private:
+  bool WaitChecksumAck(std::uint8_t checksum);
+
+  DataPort& port_;
+  SentenceAssembler& assembler_;
+  const bool& handshakeOn_;
+  const std::stop_token stop_;
+};
+
+}  // namespace plotvista

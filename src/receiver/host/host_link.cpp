@@ -1,0 +1,140 @@
+#include "receiver/host/host_link.h"
+
+#include <algorithm>
+
+#include "core/navigate/clear_memory.h"
+#include "core/store/fix_store.h"
+#include "core/store/memory_file.h"
+#include "core/store/settings.h"
+#include "core/store/track_log.h"
+#include "core/text/number_parse.h"
+#include "receiver/host/receiver_commands.h"
+#include "receiver/host/receiver_queries.h"
+#include "receiver/host/track_sentences.h"
+#include "receiver/host/waypoint_sentences.h"
+
+namespace plotvista {
+namespace {
+
+/// Of a sentence code, and of as much of a command word as counts: "WAY" and "WAYPOINT" are the same.
+constexpr std::size_t kWordLength = 3;
+/// The letter in which "HANDON" and "HANDOFF" differ, as do "NMEAON" and "NMEAOFF".
+constexpr std::size_t kOnOffLetter = 5;
+
+HostReply AcceptedIf(bool done) { return done ? HostReply::Accepted : HostReply::Unable; }
+
+HostReply SendSeries(HostChannel& channel, const std::vector<std::string>& sentences,
+                     HostReply ifBrokenOff = HostReply::None) {
+  return channel.SendAllWithAck(sentences) ? HostReply::End : ifBrokenOff;
+}
+
+/// The acknowledgement has already left at the old rate.
+HostReply HandleBaudCommand(DataPort& port, std::string_view command) {
+  for (int code = 0; code < std::ssize(kDataPortBaudRates); ++code) {
+    if (!command.starts_with("BAUD," + std::to_string(kDataPortBaudRates[code]) + '*')) continue;
+    if (!port.SetBaudCode(code)) break;
+    WriteSettings(setting::LinkBaudCode, code);
+    return HostReply::None;
+  }
+  return HostReply::Unable;
+}
+
+}  // namespace
+
+void HostLink::AttachPorts(const DataPorts& ports) {
+  assemblers_.clear();
+  for (const auto& port : ports) port->DiscardAll();
+}
+
+void HostLink::ServeDataPort(DataPort& port, const std::stop_token& stop) {
+  HostChannel channel(port, assemblers_[&port], handshakeOn_, stop);
+  while (const std::optional<ReceivedSentence> sentence = channel.Receive()) Dispatch(channel, *sentence);
+}
+
+void HostLink::Dispatch(HostChannel& channel, const ReceivedSentence& sentence) {
+  const std::string_view text = sentence.text;
+  const std::string_view fields = TextField(text, kSetCommandName.size() + 1);
+  if (text.starts_with(kSetCommandName)) {
+    HandleReceiverSetCommand(channel, fields, surroundings_.requestExit);
+  } else if (text.starts_with(kQueryCommandName)) {
+    HandleReceiverQueryCommand(channel, fields);
+  } else if (text.starts_with(kBinaryCommandName)) {
+    HandleReceiverBinaryCommand(channel, fields);
+  } else if (text.starts_with(kTransferPrefix)) {
+    HandleTransferSentence(channel, sentence);
+  }
+}
+
+/// A command is acknowledged before it runs, as it may take long; an upload afterwards.
+void HostLink::HandleTransferSentence(HostChannel& channel, const ReceivedSentence& sentence) {
+  const std::string_view code = TextField(sentence.text, kTransferPrefix.size(), kWordLength);
+  const std::string_view fields = TextField(sentence.text, kTransferPrefix.size() + kWordLength + 1);
+  const bool isCommand = code == "CMD";
+  if (isCommand) channel.AcknowledgeSentence(sentence);
+
+  const HostReply reply = isCommand ? HandleCommand(channel, fields) : HandleUpload(code, fields);
+  if (reply == HostReply::None) return;
+  if (reply == HostReply::Accepted || !isCommand) channel.AcknowledgeSentence(sentence);
+  if (reply == HostReply::End) channel.SendEndReply();
+  if (reply == HostReply::Unable) channel.SendUnableReply();
+}
+
+HostReply HostLink::HandleUpload(std::string_view code, std::string_view fields) {
+  if (code == "WPL") return AcceptedIf(ParseWaypointSentence(fields));
+  if (code == "RTE") return AcceptedIf(routeUpload_.ParseRouteSentence(fields));
+  if (code == "TRK") return AcceptedIf(ParseTrackSentence(fields));
+  if (code == "DWP") return AcceptedIf(DeleteWaypointByName(fields));
+  if (code == "DRT") return AcceptedIf(DeleteRouteByIndex(fields));
+  return HostReply::None;
+}
+
+HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command) {
+  SentenceFields fields(command);
+  const std::string_view word = fields.Next().substr(0, kWordLength);
+  const std::string_view argument = SentenceFields(fields).Next();
+  const std::string_view onOff = TextField(command, kOnOffLetter, 1);
+  const TrackForm trackForm = argument.starts_with('2') ? TrackForm::WithDate : TrackForm::TimeOnly;
+
+  if (word == "WAY") return SendSeries(channel, BuildWaypointSentences());
+  if (word == "ROU") return SendSeries(channel, BuildRouteSentences(), HostReply::Unable);
+  if (word == "TRA") return SendSeries(channel, BuildTrackSentences(trackForm));
+  if (word == "FIL") return files_.HandleFileCommand(channel, fields);
+  if (word == "DEL") return HandleDeleteCommand(channel, argument.substr(0, kWordLength));
+  if (word == "BAU") return HandleBaudCommand(channel.Port(), command);
+  if (word == "TON" || word == "TOF") return HostReply::End;
+
+  if (word == "ALM") channel.SendAllWithAck(BuildAlmanacSentences());
+  if (word == "VER") channel.Send(BuildVersionSentence());
+  if (word == "MEM") channel.Send(BuildMemorySentence());
+  if (word == "FRE") channel.Send(BuildFreeSpaceSentence());
+  if (word == "MPH") channel.Send(BuildMapInformationSentence(surroundings_.mapGroups()));
+  if (word == "MAP" && SelectMapFile(argument)) surroundings_.requestRestart();
+  if (word == "HAN") handshakeOn_ = onOff != "F";
+  if (word == "NME" && onOff == "N") WriteSettings(setting::LinkProtocol, LinkProtocol::Nmea);
+  if (word == "NME" && onOff == "F") WriteSettings(setting::LinkProtocol, LinkProtocol::Off);
+  return HostReply::None;
+}
+
+HostReply HostLink::HandleDeleteCommand(HostChannel& channel, std::string_view what) {
+  if (what == "ALL") {
+    DeleteDataStore();
+    channel.SendEndReply();  // The exit closes the port.
+    surroundings_.requestExit();
+    return HostReply::None;
+  }
+  static constexpr std::pair<std::string_view, void (*)()> kClearings[] = {
+      {"WAY", ClearAllWaypointsAndRoutes},
+      {"ROU", ClearAllRoutes},
+      {"TRA", ClearTrackLogAndRedraw},
+      {"FIX", ClearRecentFixes},
+  };
+  for (const auto& [name, clear] : kClearings) {
+    if (name != what) continue;
+    clear();
+    InvalidateNavigationData();
+    return HostReply::End;
+  }
+  return HostReply::Unable;
+}
+
+}  // namespace plotvista

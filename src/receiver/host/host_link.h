@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string_view>
+#include <vector>
+
+#include "receiver/host/file_commands.h"
+#include "receiver/host/host_channel.h"
+#include "receiver/host/route_sentences.h"
+#include "receiver/host/unit_reports.h"
+#include "receiver/ports/port_poller_task.h"
+
+namespace plotvista {
+
+/// Answers a host computer on every data port, in the transfer protocol and in the receiver's own command language
+/// (docs/host-link.md). Any other sentence is dropped. While a transfer runs, the other ports wait.
+class HostLink final : public PortService {
+ public:
+  /// What it needs of the application. All are called on the poller's thread.
+  struct Surroundings {
+    std::function<void()> requestExit;
+    /// Saves the stores, and starts the program again without its start-up screens.
+    std::function<void()> requestRestart;
+    /// The main map first; none while no map is loaded.
+    std::function<std::vector<MapGroupName>()> mapGroups;
+  };
+
+  explicit HostLink(Surroundings surroundings) : surroundings_(std::move(surroundings)) {}
+
+  void AttachPorts(const DataPorts& ports) override;
+  void ServeDataPort(DataPort& port, const std::stop_token& stop) override;
+
+ private:
+  void Dispatch(HostChannel& channel, const ReceivedSentence& sentence);
+  void HandleTransferSentence(HostChannel& channel, const ReceivedSentence& sentence);
+  HostReply HandleUpload(std::string_view code, std::string_view fields);
+  HostReply HandleCommand(HostChannel& channel, std::string_view command);
+  HostReply HandleDeleteCommand(HostChannel& channel, std::string_view what);
+
+  const Surroundings surroundings_;
+  std::map<const DataPort*, SentenceAssembler> assemblers_;
+  bool handshakeOn_ = false;
+  RouteUpload routeUpload_;
+  FileCommands files_;
+};
+
+}  // namespace plotvista

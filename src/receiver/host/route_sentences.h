@@ -1,0 +1,44 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/sentence.h"
+
+// A route travels as a numbered series of "$PQVWRTE" sentences that name its waypoints. `fields` is what follows the
+// first comma, with or without a checksum.
+
+namespace plotvista {
+
+/// Of all routes in use, each in its direction of travel.
+std::vector<std::string> BuildRouteSentences();
+
+/// The field counts the routes from 0, where a route sentence counts from 1. False unless the route is in use.
+bool DeleteRouteByIndex(std::string_view fields);
+
+/// Receives routes from one source, a host or a file, one after the other. Their waypoints must exist.
+class RouteUpload {
+ public:
+  /// The first sentence of a series empties the route and the last puts it in use. False for a sentence out of turn,
+  /// an unknown waypoint or an impossible leg; the series is then given up.
+  bool ParseRouteSentence(std::string_view fields);
+
+ private:
+  struct Series {
+    int route = 0;
+    int lastNumber = 0;
+    /// Names, since a slot may change hands between two sentences.
+    std::vector<std::string> points;
+  };
+
+  bool TakeSentence(std::string_view fields);
+  bool TakePoints(SentenceFields& names);
+  bool Commit();
+
+  std::optional<Series> series_;
+  std::string lastContinuation_;  ///< which a host sends again when it has missed the acknowledgement
+};
+
+}  // namespace plotvista

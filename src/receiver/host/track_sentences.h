@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The track log as "$PQVWTRK" sentences: position on WGS84, ellipsoidal height and UTC.
+
+namespace plotvista {
+
+enum class TrackForm { TimeOnly, WithDate };
+
+/// Oldest point first.
+std::vector<std::string> BuildTrackSentences(TrackForm form);
+
+/// Appends the point to the log, unless it lies next to the newest. A point without a date is of today. False for an
+/// impossible position, time or date.
+bool ParseTrackSentence(std::string_view fields);
+
+}  // namespace plotvista

@@ -1,0 +1,103 @@
+#include "receiver/host/waypoint_sentences.h"
+
+#include <cmath>
+
+#include "base/angles.h"
+#include "base/text.h"
+#include "core/store/waypoint_icons.h"
+#include "core/store/waypoint_store.h"
+#include "core/text/number_parse.h"
+#include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
+#include "receiver/host/transfer_sentence.h"
+#include "surveydata/site_id.h"
+
+namespace plotvista {
+namespace {
+
+constexpr double kMetresPerFoot = 0.3048;
+// Metres; the limits themselves are refused.
+constexpr double kLowestAltitude = -200;
+constexpr double kHighestAltitude = 17500;
+
+std::string FormatWaypointSentence(const WaypointRecord& waypoint, std::string_view longName) {
+  return TransferSentence("WPL")
+      .Position(waypoint.position)
+      .Text(Format("%07.0f", std::round(waypoint.altitude * 1000.0) / 1000))
+      .Text("M")
+      .Text(waypoint.name)
+      .Text(longName)
+      .Text(GetWaypointIconCode(waypoint.symbol))
+      .Finish();
+}
+
+WaypointName ScanName(std::string_view field) { return TrimWaypointName(ScanText(field, WaypointName::kCapacity)); }
+
+WaypointName StoredForm(const WaypointName& name) {
+  return name.size() < kSiteIdLength ? WaypointName(NormalizeSiteId(name)) : name;
+}
+
+/// The points that the program places for itself have names too, but are not the host's to change.
+std::optional<int> FindUserWaypoint(std::string_view name) {
+  const std::optional<int> slot = FindWaypointByName(name);
+  return slot && *slot < kUserWaypointCount ? slot : std::nullopt;
+}
+
+bool StoreWaypoint(const WaypointRecord& waypoint, std::string_view longName) {
+  const Lock lock = LockGlobalData();
+  std::optional<int> slot = FindUserWaypoint(waypoint.name);
+  if (slot) {
+    PutWaypoint(waypoint, *slot);
+  } else {
+    slot = AddWaypoint(waypoint);
+  }
+  if (slot && !longName.empty()) SetWaypointLongName(*slot, longName);
+  return slot.has_value();
+}
+
+}  // namespace
+
+std::vector<std::string> BuildWaypointSentences() {
+  std::vector<std::string> sentences;
+  for (int slot = 0; slot < kUserWaypointCount; ++slot) {
+    const Lock lock = LockGlobalData();
+    if (const std::optional<WaypointRecord> waypoint = GetWaypoint(slot)) {
+      sentences.push_back(FormatWaypointSentence(*waypoint, GetWaypointLongName(slot).value_or("")));
+    }
+  }
+  return sentences;
+}
+
+bool ParseWaypointSentence(std::string_view fields) {
+  SentenceFields scanner(fields);
+  const std::optional<LatLon> position = ScanPosition(scanner);
+  double altitude = ParseLeadingNumber(scanner.Next());
+  if (scanner.Next().starts_with('F')) altitude *= kMetresPerFoot;
+  const WaypointName name = ScanName(scanner.Next());
+  if (scanner.AtEnd() || name.View().starts_with(' ')) return false;
+  const std::string longName = ScanText(scanner.Next(), WaypointLongName::kCapacity);
+  const int symbol = FindWaypointIconByCode(scanner.Next());
+
+  if (!position || std::abs(position->latitude) > kHalfPi || std::abs(position->longitude) >= kPi) return false;
+  if (altitude <= kLowestAltitude || altitude >= kHighestAltitude) return false;
+  return StoreWaypoint({.name = StoredForm(name),
+                        .symbol = symbol,
+                        .position = *position,
+                        .altitude = static_cast<float>(altitude),
+                        .timeStamp = ToTimeStamp(GetGpsTime())},
+                       longName);
+}
+
+bool DeleteWaypointByName(std::string_view fields) {
+  const Lock lock = LockGlobalData();
+  const std::optional<int> slot = FindUserWaypoint(ScanName(SentenceFields(fields).Next()));
+  return slot && DeleteWaypoint(*slot);
+}
+
+std::optional<int> FindUploadedWaypoint(std::string_view nameField) {
+  const WaypointName name = ScanName(nameField);
+  const std::optional<int> slot = FindUserWaypoint(name);
+  return slot ? slot : FindUserWaypoint(StoredForm(name));
+}
+
+}  // namespace plotvista

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <stop_token>
+
+#include "receiver/ports/data_port.h"
+
+// What the two directions of XMODEM share.
+
+namespace plotvista::xmodem {
+
+inline constexpr std::uint8_t kSoh = 0x01;  ///< starts a short block
+inline constexpr std::uint8_t kStx = 0x02;  ///< starts a long block
+inline constexpr std::uint8_t kEot = 0x04;
+inline constexpr std::uint8_t kAck = 0x06;
+inline constexpr std::uint8_t kNak = 0x15;
+inline constexpr std::uint8_t kCan = 0x18;
+inline constexpr std::uint8_t kCrcRequest = 'C';
+
+inline constexpr std::size_t kShortBlock = 128;
+inline constexpr std::size_t kLongBlock = 1024;
+/// So many failures in a row end a transfer.
+inline constexpr int kMostFailures = 10;
+
+enum class BlockCheck { Crc, Sum };
+
+/// What follows a block's data.
+Bytes ComputeCheckBytes(ByteSpan data, BlockCheck check);
+
+/// A data port while a file travels over it. It starts with the byte after the sentence that asked for the transfer,
+/// and what it has read is never taken for sentences.
+class Line {
+ public:
+  Line(DataPort& port, std::stop_token stop);
+  ~Line();
+
+  bool Stopped() const { return stop_.stop_requested(); }
+
+  /// A write that fails shows as a missing answer.
+  void Write(ByteSpan bytes) { port_.Write(bytes, stop_); }
+  void Write(std::uint8_t control) { Write({&control, 1}); }
+
+  /// Nothing when no byte comes in time, and on a stop.
+  std::optional<std::uint8_t> Read(Duration timeout) { return port_.WaitPacketByte(timeout, stop_); }
+  /// False when the line falls silent for `gap` before `bytes` is full.
+  bool Read(MutableByteSpan bytes, Duration gap);
+  /// A byte where a control byte is due. The peer gives up with two CAN in a row.
+  std::optional<std::uint8_t> ReadControl(Duration timeout);
+  bool PeerCancelled() const { return cancelsInARow_ >= 2; }
+
+  /// Drops input until a second passes without any. On a line that never rests it gives up after a long block's time.
+  void AwaitSilence();
+  /// Tells the peer that we give up, and drops what it is still sending.
+  void Cancel();
+
+ private:
+  DataPort& port_;
+  const std::stop_token stop_;
+  int cancelsInARow_ = 0;
+};
+
+}  // namespace plotvista::xmodem
