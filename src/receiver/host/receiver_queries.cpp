@@ -69,11 +69,12 @@ int PositionMode(engine::SolutionIndicator indicator) {
   using enum engine::SolutionIndicator;
   switch (indicator) {
     case Sbas:
-    case Dgps: return 1;
-    case Float: return 2;
-    case Fixed: return 3;
-    default: return 0;
+    case Differential: return 1;
+    case RtkFloat: return 2;
+    case RtkFixed: return 3;
+    case Autonomous: break;
   }
+  return 0;
 }
 
 std::string BuildPosReply() {

@@ -1,0 +1,259 @@
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <poll.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <random>
+
+#include "base/checksums.h"
+#include "core/alarms/alarm_list.h"
+#include "platform/process.h"
+#include "tests/receiver/host/host_fixture.h"
+
+namespace plotvista::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::MatchesRegex;
+
+const std::string kAck = "\x06";
+const std::string kNak = "\x15";
+const std::string kEot = "\x04";
+const std::string kCancelSequence = std::string(10, '\x18') + std::string(10, '\x08');
+
+std::string RandomContents(std::size_t size) {
+  std::mt19937 random(size);
+  std::string contents(size, 0);
+  for (char& c : contents) c = static_cast<char>(random());
+  return contents;
+}
+
+std::string Padded(std::string contents, char padding) {
+  contents.resize((contents.size() + 127) / 128 * 128, padding);
+  return contents;
+}
+
+std::string CrcBlock(int number, const std::string& contents) {
+  const std::string data = Padded(contents, '\x1A');
+  const std::uint16_t crc = Crc16(AsBytes(data));
+  return std::string{'\x01', char(number), char(~number)} + data + char(crc >> 8) + char(crc);
+}
+
+class FileTransferThreads : public HostFixture {
+ protected:
+  /// Runs one of lrzsz's programs in `office_`, with its input and output joined to the cable. The byte at `damageAt`
+  /// of each direction arrives wrong.
+  void RunPeer(const std::string& command, std::size_t damageAt = std::string::npos) {
+    const Descriptor input = OpenPipe("in");
+    const Descriptor output = OpenPipe("out");
+    std::size_t down = 0;
+    std::size_t up = 0;
+    const auto damage = [&](MutableByteSpan bytes, std::size_t& count) {
+      if (damageAt >= count && damageAt - count < bytes.size()) bytes[damageAt - count] ^= 0x55;
+      count += bytes.size();
+      return bytes;
+    };
+    const Thread downward("down", [&](const std::stop_token& stop) {
+      std::uint8_t buffer[2048];
+      while (const std::size_t count = cable_->Read(buffer, std::chrono::hours(1), stop)) {
+        EXPECT_GT(write(input.Get(), damage({buffer, count}, down).data(), count), 0);
+      }
+    });
+    const Thread upward("up", [&](const std::stop_token& stop) {
+      std::uint8_t buffer[2048];
+      pollfd waiting{output.Get(), POLLIN, 0};
+      while (poll(&waiting, 1, 5) > 0 || !stop.stop_requested()) {
+        const ssize_t count = read(output.Get(), buffer, sizeof buffer);
+        if (count > 0) cable_->Write(damage({buffer, static_cast<std::size_t>(count)}, up));
+      }
+    });
+
+    auto peer = ChildProcess::Start("/bin/sh", {"-c", "cd \"$0\" && exec " + command + " <in >out 2>log", office_.Path()});
+    ASSERT_TRUE(peer);
+    std::optional<int> exitCode;
+    ASSERT_TRUE(AdvanceUntil([&] { return (exitCode = peer->Wait({})).has_value(); }, Milliseconds(1)));
+    EXPECT_EQ(exitCode, 0) << command << ": " << ReadText(office_ / "log");
+  }
+
+  /// What the unit sends while time runs, up to its "UNABLE".
+  std::string HearUntilItGivesUp() {
+    std::string heard;
+    EXPECT_TRUE(AdvanceUntil([&] {
+      std::uint8_t buffer[4096];
+      heard += AsText({buffer, cable_->Read(buffer, {})});
+      return heard.ends_with(WithChecksum(kUnable));
+    }, Milliseconds(2500)));
+    return heard.substr(0, heard.rfind('$'));
+  }
+
+  void Exchange(const std::string& sent, const std::string& answer) {
+    Write(sent);
+    EXPECT_EQ(ReadUntil(*cable_, answer), answer);
+  }
+
+  void EndUpload() {
+    Write(kEot);
+    std::uint8_t answer[1] = {};
+    ASSERT_TRUE(AdvanceUntil([&] { return cable_->Read(answer, {}) == 1; }, Milliseconds(2)));
+    EXPECT_EQ(AsText(answer), kAck);
+  }
+
+  bool IsNew(std::string_view name) { return FindFileWithDate(name, Volume::Internal)->attributes.Has(FileAttribute::Archive); }
+
+  TempFolder office_;
+
+ private:
+  Descriptor OpenPipe(std::string_view name) {
+    mkfifo((office_ / name).c_str(), 0600);
+    return Descriptor(open((office_ / name).c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
+  }
+};
+
+/// The size of the file, and whether the peer uses CRCs (down) or long blocks (up). The largest needs more than 255
+/// blocks, and one of them is damaged on the way.
+class LrzszThreads : public FileTransferThreads, public testing::WithParamInterface<std::tuple<int, bool>> {};
+
+TEST_P(LrzszThreads, FilesGoUpAndDown) {
+  const auto [size, extended] = GetParam();
+  const std::string contents = RandomContents(size);
+  WriteText(office_ / "up.bin", contents);
+  Say("$PQVWCMD,FIL,UPLOAD,UP.BIN");
+  RunPeer(extended ? "sx -k up.bin" : "sx up.bin", 5000);
+  EXPECT_THAT(HearAll(), IsEmpty());
+  EXPECT_TRUE(ReadText(PathOf("UP.BIN")) == Padded(contents, '\x1A'));
+
+  WriteText(PathOf("DOWN"), contents);
+  Say("$PQVWCMD,FIL,DOWNLOAD,down.,1");
+  RunPeer(extended ? "rx -c down.bin" : "rx down.bin", 5000);
+  EXPECT_THAT(HearAll(), IsEmpty());
+  EXPECT_TRUE(ReadText(office_ / "down.bin") == Padded(contents, '\0'));
+  EXPECT_FALSE(IsNew("DOWN"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Sizes, LrzszThreads, testing::Combine(testing::Values(1, 896, 897, 1024, 270000), testing::Bool()));
+
+TEST_F(FileTransferThreads, AnUploadSurvivesBadBlocksAndItsContentsAreNeverCommands) {
+  const std::string commands = "\r\n$DIRAD,EXIT\r\n" + std::string(90, ' ') + "\r\n$DIRAD,EXIT\r\n";
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,NOTES.TXT"), "C");
+  EXPECT_TRUE(IsAlarmActive(AlarmType::FileTransfer));
+  Exchange(CrcBlock(1, "one"), kAck);
+  Exchange(CrcBlock(1, "one"), kAck);
+  Exchange(CrcBlock(3, "three"), kNak);
+  Exchange(CrcBlock(2, "two").replace(10, 1, "!"), kNak);
+  Exchange(CrcBlock(2, commands), kAck);
+  EndUpload();
+  EXPECT_THAT(HearAll(), IsEmpty());
+  EXPECT_EQ(ReadText(PathOf("NOTES.TXT")), Padded("one", '\x1A') + Padded(commands, '\x1A'));
+  EXPECT_EQ(exits_, 0);
+  EXPECT_FALSE(IsAlarmActive(AlarmType::FileTransfer));
+}
+
+TEST_F(FileTransferThreads, AFailedUploadLeavesTheOldFileAndWhatArrivedOfANewOne) {
+  WriteText(PathOf("OLD.QPJ"), "a day's work");
+  for (const std::string name : {"OLD.QPJ", "NEW.QPJ"}) {
+    Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD," + name), "C");
+    Exchange(CrcBlock(1, "one"), kAck);
+    Write("\x18\x18");
+    EXPECT_TRUE(HearUntilItGivesUp().ends_with(kCancelSequence));
+  }
+  EXPECT_EQ(ReadText(PathOf("OLD.QPJ")), "a day's work");
+  EXPECT_EQ(ReadText(PathOf("NEW.QPJ")), Padded("one", '\x1A'));
+
+  FillVolume(Volume::Internal, 100);
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,OLD.QPJ"), "C");
+  Exchange(CrcBlock(1, "one"), kCancelSequence);
+  HearUntilItGivesUp();
+  EXPECT_EQ(ReadText(PathOf("OLD.QPJ")), "a day's work");
+}
+
+TEST_F(FileTransferThreads, ASilentPeerIsGivenUp) {
+  Say("$PQVWCMD,FIL,UPLOAD,A.BIN");
+  EXPECT_EQ(HearUntilItGivesUp(), "CCC" + std::string(8, kNak[0]) + kCancelSequence);
+  EXPECT_THAT(ListFilesWithDates(Volume::Internal), IsEmpty());
+
+  WriteText(PathOf("A.BIN"), "one");
+  Write(WithChecksum("$PQVWCMD,FIL,DOWNLOAD,A.BIN") + "C");
+  EXPECT_EQ(HearUntilItGivesUp().size(), 10 * CrcBlock(1, "one").size() + kCancelSequence.size());
+  EXPECT_TRUE(IsNew("A.BIN"));
+
+  WriteText(PathOf("A.BIN"), "");
+  Write(WithChecksum("$PQVWCMD,FIL,DOWNLOAD,A.BIN") + "C");
+  EXPECT_EQ(HearUntilItGivesUp(), kCancelSequence);
+}
+
+TEST_F(FileTransferThreads, AnUnpluggedCableEndsTheTransfer) {
+  WriteText(PathOf("A.BIN"), RandomContents(5000));
+  Exchange(WithChecksum("$PQVWCMD,FIL,DOWNLOAD,A.BIN") + "C", "\x02");
+  cable_.reset();
+  EXPECT_TRUE(AdvanceUntil([] { return !IsAlarmActive(AlarmType::FileTransfer); }, std::chrono::seconds(10)));
+  EXPECT_TRUE(IsNew("A.BIN"));
+}
+
+// Time stands still in these two, so nothing but the stop can end a wait.
+TEST_F(FileTransferThreads, AStopEndsADownloadAsAFailure) {
+  WriteText(PathOf("A.BIN"), "one");
+  Say("$PQVWCMD,FIL,DOWNLOAD,A.BIN");
+  ASSERT_TRUE(Eventually([] { return IsAlarmActive(AlarmType::FileTransfer); }));
+  poller_.reset();
+  EXPECT_EQ(ReadUntil(*cable_, kCancelSequence), kCancelSequence);
+  EXPECT_TRUE(IsNew("A.BIN"));
+}
+
+TEST_F(FileTransferThreads, AStopEndsAnUploadInTheMiddleOfABlock) {
+  WriteText(PathOf("A.BIN"), "old");
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,A.BIN"), "C");
+  Exchange(CrcBlock(1, "one") + CrcBlock(2, "two").substr(0, 50), kAck);
+  poller_.reset();
+  EXPECT_EQ(ReadText(PathOf("A.BIN")), "old");
+}
+
+TEST_F(FileTransferThreads, AFileInUseIsNeitherDeletedNorReplaced) {
+  ASSERT_THAT(Ask("$DIRAD,REC,Y"), ElementsAre("$DUROV,ACK"));
+  const std::string recording = *TheRawDataRecorder().FileName();
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,DELETE," + recording), ElementsAre(kUnable));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,UPLOAD," + recording), ElementsAre(kUnable));
+  Ask("$DIRAD,REC,N");
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,DELETE," + recording), IsEmpty());
+  EXPECT_FALSE(std::filesystem::exists(PathOf(recording)));
+
+  // Nor one that comes into use while its replacement is on the way.
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,job1.qpj"), "C");
+  Result<File> job = CreateFileOnVolume("JOB1.QPJ", Volume::Internal);
+  ASSERT_TRUE(job->Write(AsBytes("mine")));
+  Exchange(CrcBlock(1, "theirs"), kAck);
+  EndUpload();
+  EXPECT_EQ(Hear(), kUnable);
+  EXPECT_EQ(ReadText(PathOf("JOB1.QPJ")), "mine");
+}
+
+TEST_F(FileTransferThreads, NoNameLeavesItsVolume) {
+  WriteText(Root() / "x", "outside");
+  for (const std::string request : {"INFO,", "DOWNLOAD,", "UPLOAD,", "DELETE,"}) {
+    for (const char* name : {"../x", "..\\x", "..\x1B" "2Fx", "C:x", "..", "", ".upload", "A-NAME-THAT-IS-TOO-LONG.TXT"}) {
+      EXPECT_THAT(Ask("$PQVWCMD,FIL," + request + name), ElementsAre(kUnable)) << request << name;
+    }
+  }
+  EXPECT_EQ(ReadText(Root() / "x"), "outside");
+}
+
+TEST_F(FileTransferThreads, ListsAndDescribesFiles) {
+  InsertCard();
+  WriteText(PathOf("A.TXT"), "12345");
+  WriteText(PathOf("B"), "1");
+  WriteText(PathOf("C.TXT", Volume::Card), "123");
+  const timespec times[2] = {{}, {1204381805, 0}};  // 2008-03-01 14:30:05
+  utimensat(AT_FDCWD, PathOf("A.TXT").c_str(), times, 0);
+
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,FIRST,"), ElementsAre("$PQVWFIL,FIRST,OK,1,A.TXT,143005.00,01,03,108,10000,5"));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,NEXT"), ElementsAre(MatchesRegex(".PQVWFIL,NEXT,OK,2,B,.*,1")));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,NEXT"), ElementsAre(kEnd));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,INFO,a.txt"), ElementsAre("$PQVWFIL,INFO,OK,1,A.TXT,143005.00,01,03,108,10000,5,0"));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,INFO,C.TXT,2"), ElementsAre(MatchesRegex(".*,C.TXT,.*,3,2")));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,INFO,C.TXT,1"), ElementsAre(kEnd));
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,DOWNLOAD,C.TXT"), ElementsAre(kUnable));
+}
+
+}  // namespace
+}  // namespace plotvista::test
