@@ -40,10 +40,21 @@ void LogFixInJob() {
   if (JobStore::Exists()) JobStore::Instance().LogFix();
 }
 
+std::vector<MapGroupName> LoadedMapGroups() {
+  std::vector<MapGroupName> groups;
+  if (!MapWorld::Exists()) return groups;
+  for (const MapInfo& map : MapWorld::Instance().Set().maps) groups.push_back({map.name, map.version});
+  return groups;
+}
+
+HostLink::Surroundings HostSurroundings() {
+  return {.requestExit = [] { RequestExit(); }, .requestRestart = RestartWithoutStartUpScreens, .mapGroups = LoadedMapGroups};
+}
+
 }  // namespace
 
 Application::Application(Display& display, const Clock& clock, CommandLine commandLine, PositioningPace pace)
-    : commandLine_(std::move(commandLine)), pace_(pace), desktop_(display), timer_(clock) {
+    : commandLine_(std::move(commandLine)), pace_(pace), hostLink_(HostSurroundings()), desktop_(display), timer_(clock) {
   RegisterFeatures();
 }
 
@@ -109,7 +120,7 @@ bool Application::OpenMaps() {
 
 void Application::CreatePositioning() {
   using enum RawDataRecorder::AntennaNote;
-  positioning_.emplace(Positioning::Setup{.host = dataPortInput_,
+  positioning_.emplace(Positioning::Setup{.host = hostLink_,
                                           .onFix = LogFixInJob,
                                           .commandLinePort = commandLine_.gpsPortName,
                                           .antennaNote = commandLine_.noScreen ? LeftToHost : FromSettings,

@@ -12,20 +12,12 @@
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/map_view.h"
 #include "navscreens/waypoints/waypoint_finder.h"
+#include "receiver/host/host_link.h"
 #include "receiver/positioning.h"
 #include "shell/shell.h"
 #include "texts/texts.h"
 
 namespace plotvista {
-
-/// Keeps the data ports' input from piling up.
-class DiscardedInput final : public PortService {
- public:
-  void AttachPorts(const DataPorts& ports) override {
-    for (const std::shared_ptr<DataPort>& port : ports) port->Lines().Discard();
-  }
-  void ServeDataPort(DataPort& port, const std::stop_token&) override { port.Lines().Discard(); }
-};
 
 /// The whole program on a display: it owns every subsystem, wires them together, and runs them from start-up to exit.
 /// A `Device` must exist for as long as it does. About 200 kB.
@@ -68,7 +60,7 @@ class Application {
   MapStore mapStore_;
   MapPlugins mapPlugins_;
   std::unique_ptr<MapView> mapView_;  ///< None without a screen.
-  DiscardedInput dataPortInput_;
+  HostLink hostLink_;
   std::optional<Positioning> positioning_;  ///< From when the stores are valid.
   WaypointFinder waypointFinder_;
   Shell shell_;

@@ -1,14 +1,13 @@
 #include "texts/custom_strings.h"
 
 #include "base/text.h"
+#include "base/version.h"
 #include "texts/format_text.h"
 #include "texts/texts.h"
 
 namespace plotvista {
 namespace {
 
-constexpr int kMajorVersion = 2;
-constexpr int kMinorVersion = 14;
 constexpr std::size_t kLongestName = 255;
 constexpr std::size_t kHeaderLines = 2;
 constexpr std::size_t kCommentLines = 2;

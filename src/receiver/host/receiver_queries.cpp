@@ -15,6 +15,7 @@
 #include "receiver/solution/solution_fix.h"
 #include "receiver/solution/solution_intake.h"
 #include "receiver/stores/receiver_status.h"
+#include "wire/text_messages.h"
 
 namespace plotvista {
 namespace {

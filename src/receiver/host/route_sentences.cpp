@@ -1,6 +1,7 @@
 #include "receiver/host/route_sentences.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "core/store/route_store.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/version.h"
 #include "core/alarms/alarms.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
@@ -18,7 +19,6 @@
 namespace plotvista {
 namespace {
 
-constexpr std::string_view kSoftwareVersion = "2.14";
 constexpr std::size_t kLongestSiteName = 6;
 constexpr int kCyclesPerFlush = 120;
 constexpr int kLowSpacePercent = 5;
@@ -169,7 +169,7 @@ bool RawDataRecorder::RecordDueEphemerides() {
 
 bool RawDataRecorder::WriteHeaderIfDue(int week) {
   if (std::exchange(session_->headerWritten, true)) return true;
-  return session_->file.Append(BuildRawFileHeaderRecord(week, kSoftwareVersion, session_->receiverId));
+  return session_->file.Append(BuildRawFileHeaderRecord(week, VersionText(), session_->receiverId));
 }
 
 bool RawDataRecorder::WriteSiteRecordIfDue(double secondsOfWeek) {

@@ -221,7 +221,7 @@ TEST_F(HostLinkThreads, ChangesTheLine) {
 
 TEST_F(HostLinkThreads, SendsBackTheAlmanacThatTheReceiverGave) {
   const std::string orbit = "2450,00,441D,4E,16BE,FD5E,A10C9F,4A2DA4,E86E81,58CBE1";
-  StoreAlmanacRecord(*ToAlmanacRecord(*ParseAlm("32,1,01," + orbit + ",0A4,001")), 1);
+  StoreAlmanacRecord(*ToAlmanacRecord(ParseAlm("$GPALM,32,1,01," + orbit + ",0A4,001")), 1);
   const Lines almanac = Ask("$PQVWCMD,ALM");
   ASSERT_EQ(almanac.size(), 32U);
   ASSERT_THAT(almanac[0], MatchesRegex(".PQVWALM,32,1,01,2450,00,.*,000,000"));
