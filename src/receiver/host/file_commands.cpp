@@ -29,7 +29,7 @@ class TransferNotice {
 std::optional<std::string> ScanFileName(std::string_view field, std::size_t longest) {
   const std::string text = ScanText(field);
   const std::optional<std::string_view> name = CheckFileName(text);
-  if (!name || name->size() > longest || name->starts_with('.')) return std::nullopt;
+  if (!name || name->size() > longest || name->starts_with('.') || name->find(':') != std::string_view::npos) return std::nullopt;
   return std::string(*name);
 }
 

@@ -98,6 +98,14 @@ TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
   EXPECT_EQ(NextFreeJobName(), "JOB2");
 }
 
+TEST_F(JobStoreTest, TheFileIsInUseForAsLongAsTheJobIsOpen) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  ASSERT_TRUE(store_.CloseJob());
+  EXPECT_FALSE(folder.IsInUse("JOB1.QPJ"));
+  ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+  EXPECT_TRUE(folder.IsInUse("job1.qpj"));
+}
+
 TEST_F(JobStoreTest, OnlyAMapOfTheSameNameIsLinked) {
   MapStore maps;
   WriteText(PathOf("job12.imi"), "map");
