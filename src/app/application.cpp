@@ -48,13 +48,19 @@ std::vector<MapGroupName> LoadedMapGroups() {
 }
 
 HostLink::Surroundings HostSurroundings() {
-  return {.requestExit = [] { RequestExit(); }, .requestRestart = RestartWithoutStartUpScreens, .mapGroups = LoadedMapGroups};
+  return {.requestExit = [] { RequestExit(); },
+          .requestRestart = RestartWithoutStartUpScreens,
+          .mapGroups = LoadedMapGroups};
 }
 
 }  // namespace
 
 Application::Application(Display& display, const Clock& clock, CommandLine commandLine, PositioningPace pace)
-    : commandLine_(std::move(commandLine)), pace_(pace), hostLink_(HostSurroundings()), desktop_(display), timer_(clock) {
+    : commandLine_(std::move(commandLine)),
+      pace_(pace),
+      hostLink_(HostSurroundings()),
+      desktop_(display),
+      timer_(clock) {
   RegisterFeatures();
 }
 

@@ -24,7 +24,10 @@ class AppHostThreads : public testing::Test, protected TestApp {
   }
 
   Application::Outcome AwaitTheEnd() {
-    EXPECT_TRUE(AdvanceUntil([this] { return !IsRunning(); }));
+    EXPECT_TRUE(AdvanceUntil([this] {
+      Screen().Settle();
+      return !IsRunning();
+    }));
     return Exit();
   }
 

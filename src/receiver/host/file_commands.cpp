@@ -29,7 +29,8 @@ class TransferNotice {
 std::optional<std::string> ScanFileName(std::string_view field, std::size_t longest) {
   const std::string text = ScanText(field);
   const std::optional<std::string_view> name = CheckFileName(text);
-  if (!name || name->size() > longest || name->starts_with('.') || name->find(':') != std::string_view::npos) return std::nullopt;
+  if (!name || name->size() > longest || name->starts_with('.') || name->find(':') != std::string_view::npos)
+    return std::nullopt;
   return std::string(*name);
 }
 
@@ -73,7 +74,8 @@ const Folder& TransferFolder(std::string_view volumeField) {
 
 bool MayChange(const Folder& folder, std::string_view name) {
   const std::optional<FileListEntry> entry = folder.Find(name);
-  return !entry || (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));
+  return !entry ||
+         (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));
 }
 
 bool Download(HostChannel& channel, const Folder& folder, std::string_view name) {

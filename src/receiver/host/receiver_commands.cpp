@@ -118,7 +118,8 @@ bool SetKnownPoint(CommandFields& fields) {
   const std::optional<double> longitudeSigma = fields.Number(0, kGreatestSigma, kDefaultSigma);
   const std::optional<double> heightSigma = fields.Number(0, kGreatestSigma, kDefaultSigma);
   if (!position || !height || !latitudeSigma || !longitudeSigma || !heightSigma) return false;
-  TheEngine().SetKpi({position->latitude, position->longitude, *height, {*latitudeSigma, *longitudeSigma, *heightSigma}});
+  TheEngine().SetKpi(
+      {position->latitude, position->longitude, *height, {*latitudeSigma, *longitudeSigma, *heightSigma}});
   return true;
 }
 

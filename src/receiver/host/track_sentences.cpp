@@ -36,7 +36,9 @@ bool StartsWithThreePairs(std::string_view field) {
   return field.size() >= kThreePairs && std::ranges::all_of(field.substr(0, kThreePairs), IsDigit);
 }
 
-int Pair(std::string_view field, std::size_t index) { return static_cast<int>(ParseDigits(field.substr(2 * index, 2))); }
+int Pair(std::string_view field, std::size_t index) {
+  return static_cast<int>(ParseDigits(field.substr(2 * index, 2)));
+}
 
 /// From "hhmmss.ss" and "ddmmyy" in UTC. The clock supplies the one that is empty.
 std::optional<WeekTime> ScanGpsTime(std::string_view time, std::string_view date) {
@@ -55,7 +57,8 @@ std::optional<WeekTime> ScanGpsTime(std::string_view time, std::string_view date
     utc.day = Pair(date, 0);
     utc.month = Pair(date, 1);
     utc.year = kCentury + Pair(date, 2);
-    if (utc.month < 1 || utc.month > 12 || utc.day < 1 || utc.day > DaysInMonth(utc.year, utc.month)) return std::nullopt;
+    if (utc.month < 1 || utc.month > 12 || utc.day < 1 || utc.day > DaysInMonth(utc.year, utc.month))
+      return std::nullopt;
   }
   return UtcToGps(CalendarToGpsTime(utc, fraction));
 }
@@ -84,7 +87,8 @@ bool ParseTrackSentence(std::string_view fields) {
   scanner.Next();  // "A"
   scanner.Next();  // always empty
   const std::optional<WeekTime> time = ScanGpsTime(timeOfDay, scanner.Next());
-  if (!time || !position || std::abs(position->latitude) >= kHalfPi || std::abs(position->longitude) > kPi) return false;
+  if (!time || !position || std::abs(position->latitude) >= kHalfPi || std::abs(position->longitude) > kPi)
+    return false;
 
   const Lock lock = LockGlobalData();
   if (!IsNextToNewestPoint(*position)) {

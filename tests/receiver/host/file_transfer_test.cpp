@@ -70,7 +70,8 @@ class FileTransferThreads : public HostFixture {
       }
     });
 
-    auto peer = ChildProcess::Start("/bin/sh", {"-c", "cd \"$0\" && exec " + command + " <in >out 2>log", office_.Path()});
+    auto peer =
+        ChildProcess::Start("/bin/sh", {"-c", "cd \"$0\" && exec " + command + " <in >out 2>log", office_.Path()});
     ASSERT_TRUE(peer);
     std::optional<int> exitCode;
     ASSERT_TRUE(AdvanceUntil([&] { return (exitCode = peer->Wait({})).has_value(); }, Milliseconds(1)));
@@ -80,11 +81,13 @@ class FileTransferThreads : public HostFixture {
   /// What the unit sends while time runs, up to its "UNABLE".
   std::string HearUntilItGivesUp() {
     std::string heard;
-    EXPECT_TRUE(AdvanceUntil([&] {
-      std::uint8_t buffer[4096];
-      heard += AsText({buffer, cable_->Read(buffer, {})});
-      return heard.ends_with(WithChecksum(kUnable));
-    }, Milliseconds(2500)));
+    EXPECT_TRUE(AdvanceUntil(
+        [&] {
+          std::uint8_t buffer[4096];
+          heard += AsText({buffer, cable_->Read(buffer, {})});
+          return heard.ends_with(WithChecksum(kUnable));
+        },
+        Milliseconds(2500)));
     return heard.substr(0, heard.rfind('$'));
   }
 
@@ -100,7 +103,9 @@ class FileTransferThreads : public HostFixture {
     EXPECT_EQ(AsText(answer), kAck);
   }
 
-  bool IsNew(std::string_view name) { return FindFileWithDate(name, Volume::Internal)->attributes.Has(FileAttribute::Archive); }
+  bool IsNew(std::string_view name) {
+    return FindFileWithDate(name, Volume::Internal)->attributes.Has(FileAttribute::Archive);
+  }
 
   TempFolder office_;
 
@@ -132,7 +137,8 @@ TEST_P(LrzszThreads, FilesGoUpAndDown) {
   EXPECT_FALSE(IsNew("DOWN"));
 }
 
-INSTANTIATE_TEST_SUITE_P(Sizes, LrzszThreads, testing::Combine(testing::Values(1, 896, 897, 1024, 270000), testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(Sizes, LrzszThreads,
+                         testing::Combine(testing::Values(1, 896, 897, 1024, 270000), testing::Bool()));
 
 TEST_F(FileTransferThreads, AnUploadSurvivesBadBlocksAndItsContentsAreNeverCommands) {
   const std::string commands = "\r\n$DIRAD,EXIT\r\n" + std::string(90, ' ') + "\r\n$DIRAD,EXIT\r\n";
@@ -231,7 +237,10 @@ TEST_F(FileTransferThreads, AFileInUseIsNeitherDeletedNorReplaced) {
 TEST_F(FileTransferThreads, NoNameLeavesItsVolume) {
   WriteText(Root() / "x", "outside");
   for (const std::string request : {"INFO,", "DOWNLOAD,", "UPLOAD,", "DELETE,"}) {
-    for (const char* name : {"../x", "..\\x", "..\x1B" "2Fx", "C:x", "..", "", ".upload", "A-NAME-THAT-IS-TOO-LONG.TXT"}) {
+    for (const char* name : {"../x", "..\\x",
+                             "..\x1B"
+                             "2Fx",
+                             "C:x", "..", "", ".upload", "A-NAME-THAT-IS-TOO-LONG.TXT"}) {
       EXPECT_THAT(Ask("$PQVWCMD,FIL," + request + name), ElementsAre(kUnable)) << request << name;
     }
   }

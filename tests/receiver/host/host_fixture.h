@@ -50,7 +50,8 @@ class HostFixture : public testing::Test, protected TestCore {
   Lines HearAll() {
     Say("$PQZXQ,A2D");
     Lines lines;
-    for (std::string line = Hear(); !line.empty() && !line.starts_with("$DUROV,A2D"); line = Hear()) lines.push_back(line);
+    for (std::string line = Hear(); !line.empty() && !line.starts_with("$DUROV,A2D"); line = Hear())
+      lines.push_back(line);
     return lines;
   }
 

@@ -63,8 +63,10 @@ TEST_F(HostLinkThreads, WaypointsRoutesAndTrackMakeTheRoundTrip) {
   std::vector<int> slots;
   for (int i = 0; i < kMaxRoutePoints; ++i) {
     const std::string name = i == 0 ? "A,*$\xC9 B" : Format("WPT%03d", i);
-    slots.push_back(*AddWaypoint({WaypointName(name), i, Degrees(-33.9 + 2.1 * i, 179.5 - 11.3 * i), 100.4F * i - 150}));
-    AppendTrackPoint({.position = Degrees(-0.01 + 0.0007 * i, -70), .height = 3.3F * i - 20, .time = {2449, 604700.25 + i}});
+    slots.push_back(
+        *AddWaypoint({WaypointName(name), i, Degrees(-33.9 + 2.1 * i, 179.5 - 11.3 * i), 100.4F * i - 150}));
+    AppendTrackPoint(
+        {.position = Degrees(-0.01 + 0.0007 * i, -70), .height = 3.3F * i - 20, .time = {2449, 604700.25 + i}});
   }
   SetWaypointLongName(slots[0], "Caf\xE9, 2nd floor");
   AddTestRoute(11, slots);
@@ -115,7 +117,8 @@ TEST_F(HostLinkThreads, TakesAFullTableInOneBurstAndRefusesOneMore) {
 }
 
 TEST_F(HostLinkThreads, ResendsUntilAcknowledgedAndGivesUpAfterFiveAttempts) {
-  AddTestRoute(0, {AddTestWaypoint("HOME", Degrees(49, 2)), AddTestWaypoint("WORK", Degrees(49.1, 2))});
+  AddTestRoute(0, {AddTestWaypoint("HOME", Degrees(49, 2)), AddTestWaypoint("WORK", Degrees(49.1, 2)),
+                   AddTestWaypoint("SHOP", Degrees(49.2, 2))});
   Ask("$PQVWCMD,HANDON");
   Say("$PQVWCMD,ROUTE");
   Hear();
@@ -126,11 +129,13 @@ TEST_F(HostLinkThreads, ResendsUntilAcknowledgedAndGivesUpAfterFiveAttempts) {
 
   const Duration start = Time().Now();
   std::string heard;
-  ASSERT_TRUE(AdvanceUntil([&] {
-    std::uint8_t buffer[256];
-    heard += AsText({buffer, cable_->Read(buffer, {})});
-    return heard.ends_with(WithChecksum(kUnable));
-  }, Milliseconds(500)));
+  ASSERT_TRUE(AdvanceUntil(
+      [&] {
+        std::uint8_t buffer[256];
+        heard += AsText({buffer, cable_->Read(buffer, {})});
+        return heard.ends_with(WithChecksum(kUnable));
+      },
+      Milliseconds(500)));
   EXPECT_EQ(Split(heard, '\n').size(), 5 + 2);
   EXPECT_GE(Time().Now() - start, std::chrono::seconds(26));
 }
@@ -165,12 +170,26 @@ TEST_F(HostLinkThreads, SurvivesNoiseOverlongLinesAndUnplugging) {
   EXPECT_THAT(Ask("$PQVWCMD,VERSION"), ElementsAre(kVersion));
 
   // Sound sentences with senseless fields.
-  const char* const starts[] = {"$PQVWWPL", "$PQVWRTE", "$PQVWTRK", "$PQVWDRT", "$PQVWDWP", "$PQVWCMD,FIL,INFO", "$PQVWCMD,MAP",
-                                "$PQVWCMD", "$DIRAD,KPI", "$DIRAD,RT3,POS", "$DIRAD,CPD,BAR", "$DIRAD,RCI", "$PQZXB,DSE"};
-  const char* const values[] = {"", "1", "2", "c", "N", "-1", "4916.45", "99999999999999", "1e308", "nan", "\x1B", "\x1B" "00"};
+  const char* const starts[] = {"$PQVWWPL",          "$PQVWRTE",     "$PQVWTRK",  "$PQVWDRT",   "$PQVWDWP",
+                                "$PQVWCMD,FIL,INFO", "$PQVWCMD,MAP", "$PQVWCMD",  "$DIRAD,KPI", "$DIRAD,RT3,POS",
+                                "$DIRAD,CPD,BAR",    "$DIRAD,RCI",   "$PQZXB,DSE"};
+  const char* const values[] = {"",
+                                "1",
+                                "2",
+                                "c",
+                                "N",
+                                "-1",
+                                "4916.45",
+                                "99999999999999",
+                                "1e308",
+                                "nan",
+                                "\x1B",
+                                "\x1B"
+                                "00"};
   for (int i = 0; i < 1000; ++i) {
     std::string sentence = starts[random() % std::size(starts)];
-    for (auto count = random() % 11; count > 0; --count) sentence.append(",").append(values[random() % std::size(values)]);
+    for (auto count = random() % 11; count > 0; --count)
+      sentence.append(",").append(values[random() % std::size(values)]);
     Say(sentence);
     if (i % 50 == 49) HearAll();
   }
@@ -229,7 +248,8 @@ TEST_F(HostLinkThreads, SendsBackTheAlmanacThatTheReceiverGave) {
   const auto given = Split(orbit, ',');
   for (std::size_t i = 2; i < given.size(); ++i) {
     EXPECT_EQ(sent[i + 4].size(), given[i].size());
-    EXPECT_NEAR(std::stoi(std::string(sent[i + 4]), nullptr, 16), std::stoi(std::string(given[i]), nullptr, 16), 2) << i;
+    EXPECT_NEAR(std::stoi(std::string(sent[i + 4]), nullptr, 16), std::stoi(std::string(given[i]), nullptr, 16), 2)
+        << i;
   }
 }
 
@@ -260,9 +280,10 @@ TEST_F(HostLinkThreads, ReportsAndChoosesMaps) {
 class UploadSentences : public testing::Test, protected TestCore {};
 
 TEST_F(UploadSentences, WaypointsAreCheckedAndTheirNamesNormalised) {
-  for (const char* refused : {"9000.001,N,00207.500,E,0,M,NAME,,a", "4916.450,N,18000.000,W,0,M,NAME,,a",
-                              "4916.450,N,00207.500,E,-200,M,NAME,,a", "4916.450,N,00207.500,E,17500,M,NAME,,a",
-                              "4916.450,N,00207.500,E,0,M, NAME,,a", "4916.450,N,00207.500,E,0,M,NAME", ",,,,0,M,NAME,,a", ""}) {
+  for (const char* refused :
+       {"9000.001,N,00207.500,E,0,M,NAME,,a", "4916.450,N,18000.000,W,0,M,NAME,,a",
+        "4916.450,N,00207.500,E,-200,M,NAME,,a", "4916.450,N,00207.500,E,17500,M,NAME,,a",
+        "4916.450,N,00207.500,E,0,M, NAME,,a", "4916.450,N,00207.500,E,0,M,NAME", ",,,,0,M,NAME,,a", ""}) {
     EXPECT_FALSE(ParseWaypointSentence(refused)) << refused;
   }
   EXPECT_EQ(CountUserWaypoints(), 0);
@@ -310,9 +331,10 @@ TEST_F(UploadSentences, ARouteIsTakenWholeOrNotAtAll) {
 }
 
 TEST_F(UploadSentences, TrackPointsAreCheckedAndThinned) {
-  for (const char* refused : {"9000.000,N,00207.500,E,1,M,120000.00,A", "4916.450,N,18100.000,E,1,M,120000.00,A",
-                              "4916.450,N,00207.500,E,1,M,250000.00,A", "4916.450,N,00207.500,E,1,M,120000.00,A,,011326",
-                              "4916.450,N,00207.500,E,1,M,120000.00,A,,290226", "4916.450,N"}) {
+  for (const char* refused :
+       {"9000.000,N,00207.500,E,1,M,120000.00,A", "4916.450,N,18100.000,E,1,M,120000.00,A",
+        "4916.450,N,00207.500,E,1,M,250000.00,A", "4916.450,N,00207.500,E,1,M,120000.00,A,,011326",
+        "4916.450,N,00207.500,E,1,M,120000.00,A,,290226", "4916.450,N"}) {
     EXPECT_FALSE(ParseTrackSentence(refused)) << refused;
   }
   EXPECT_TRUE(ParseTrackSentence("4916.450,N,00207.500,E,00001,M,115942.00,A"));
