@@ -29,6 +29,11 @@ std::ptrdiff_t CountOf(const std::vector<FilterEpoch>& epochs, CorrectionType ty
   return std::ranges::count(epochs, type, [](const FilterEpoch& epoch) { return epoch.solution.correctionType; });
 }
 
+sky::Recording ReadSbasSet() {
+  return *sky::ReadRecording(FieldSetFile("sbas", "rover.obs"), FieldSetFile("sbas", "nav.rnx"),
+                             FieldSetFile("sbas", "messages.sbs"));
+}
+
 class FieldSet : public testing::TestWithParam<std::string> {
  protected:
   void SetUp() override {
@@ -58,16 +63,24 @@ TEST_P(FieldSet, DgpsIsGoodToDecimetres) {
   EXPECT_LT(errors.VerticalRms(), 1.3);
 }
 
+/// The SBAS recording lacks the broadcast ionosphere that a receiver would have. Even that of another year will do.
+TEST_P(FieldSet, ItsIonosphereKeepsTheSbasSetWithinMetresFromTheStart) {
+  sky::Recording sbasSet = ReadSbasSet();
+  sbasSet.navigation.ionosphere = recording_.navigation.ionosphere;
+  const PositionErrors errors = Score("sbas", RunFilter(sbasSet));
+  EXPECT_GT(errors.Count(), 190);
+  EXPECT_LT(errors.Worst(), 8);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, FieldSet,
                          testing::Values("simulator-moving", "static-1m", "static-3km-30s", "drive-5km"));
 
 /// The set has no broadcast ionosphere, so the height is some 8 m off until the SBAS grid has come in.
 TEST(SbasSet, IsWithinMetresOnceCorrected) {
   REQUIRE_FIELD_DATA();
-  const auto recording = sky::ReadRecording(FieldSetFile("sbas", "rover.obs"), FieldSetFile("sbas", "nav.rnx"),
-                                            FieldSetFile("sbas", "messages.sbs"));
-  auto epochs = RunFilter(*recording);
-  const PositionErrors autonomous = Score("sbas", RunFilter(*recording, {engine::UnifixMode::Autonomous}));
+  const sky::Recording recording = ReadSbasSet();
+  auto epochs = RunFilter(recording);
+  const PositionErrors autonomous = Score("sbas", RunFilter(recording, {engine::UnifixMode::Autonomous}));
   EXPECT_LT(Score("sbas", epochs).VerticalRms(), autonomous.VerticalRms());
 
   std::erase_if(epochs, [](const FilterEpoch& epoch) { return epoch.solution.correctionType != CorrectionType::Sbas; });

@@ -5,6 +5,7 @@
 
 #include "base/bounded_text.h"
 #include "base/bytes.h"
+#include "engine/common/numeric/vector3.h"
 
 // Fields of 1 to 63 bits, packed most significant bit first as in RTCM and SBAS messages. Signed fields are two's
 // complement.
@@ -33,6 +34,8 @@ class BitReader {
   std::int64_t Signed(int bits) { return signExtend(ReadBits(bits), bits); }
   /// A signed field that counts in steps of `unit`.
   double Scaled(int bits, double unit) { return static_cast<double>(Signed(bits)) * unit; }
+  /// Three of them: X, Y and Z.
+  Vector3 ScaledVector(int bits, double unit) { return {Scaled(bits, unit), Scaled(bits, unit), Scaled(bits, unit)}; }
   bool Flag() { return ReadBits(1) != 0; }
   void Skip(std::size_t bits);
 

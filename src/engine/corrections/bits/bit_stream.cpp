@@ -10,7 +10,6 @@ std::size_t RTCMBitStream::Push(ByteSpan bytes) {
   const std::size_t count = std::min(bytes.size(), bytes_.size() - write_);
   std::copy_n(bytes.begin(), count, bytes_.begin() + write_);
   write_ += count;
-  bytesRead_ += count;
   return count;
 }
 

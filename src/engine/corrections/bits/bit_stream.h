@@ -33,16 +33,12 @@ class RTCMBitStream {
   /// Steps back over passed bytes, of which the last `kRtcmSearchLimit` are always kept.
   void Rewind(std::size_t count);
 
-  /// The number of bytes pushed so far.
-  std::uint64_t BytesRead() const { return bytesRead_; }
-
  private:
   void DropOldBytes();
 
   std::array<std::uint8_t, 8192> bytes_{};
   std::size_t read_ = 0;
   std::size_t write_ = 0;
-  std::uint64_t bytesRead_ = 0;
 };
 
 }  // namespace plotvista::engine

@@ -13,10 +13,6 @@ constexpr int kTextLengthBits = 5;
 /// Alternating ones and zeros fill up the last word.
 constexpr char kFill = '\xAA';
 
-Vector3 ReadVector(BitReader& in, int bits, double unit) {
-  return {in.Scaled(bits, unit), in.Scaled(bits, unit), in.Scaled(bits, unit)};
-}
-
 Rtcm23Antenna::Text ReadCountedText(BitReader& in) {
   return in.ReadText<Rtcm23Antenna::Text>(in.Unsigned(kTextLengthBits));
 }
@@ -24,7 +20,7 @@ Rtcm23Antenna::Text ReadCountedText(BitReader& in) {
 }  // namespace
 
 Rtcm23Station ReadStationBody(const Rtcm23Header& header, BitReader& in) {
-  return {header, ReadVector(in, 32, kCentimetre)};
+  return {header, in.ScaledVector(32, kCentimetre)};
 }
 
 Rtcm23Text ReadTextBody(const Rtcm23Header& header, BitReader& in) {
@@ -33,7 +29,7 @@ Rtcm23Text ReadTextBody(const Rtcm23Header& header, BitReader& in) {
 }
 
 Rtcm23StationOffsets ReadStationOffsetsBody(const Rtcm23Header& header, BitReader& in) {
-  Rtcm23StationOffsets message{.header = header, .l1Offset = ReadVector(in, 8, kFineOffsetUnit)};
+  Rtcm23StationOffsets message{.header = header, .l1Offset = in.ScaledVector(8, kFineOffsetUnit)};
   if (header.length > 1) {
     in.Skip(2);
     message.glonass = in.Flag();
@@ -43,7 +39,7 @@ Rtcm23StationOffsets ReadStationOffsetsBody(const Rtcm23Header& header, BitReade
     const int height = in.Unsigned(kHeightBits);
     if (hasHeight) message.antennaHeight = height * kFineOffsetUnit;
   }
-  if (header.length > 2) message.l2Offset = ReadVector(in, 8, kL2OffsetUnit);
+  if (header.length > 2) message.l2Offset = in.ScaledVector(8, kL2OffsetUnit);
   return message;
 }
 

@@ -37,7 +37,6 @@ class RTCM30Coder {
 
   void SetActivated();
   void SetTerminated();
-  bool IsTerminated() const { return terminated_; }
 
   void SetAdditionalSettings(const Rtcm3Intervals& intervals);
   /// `position` is the antenna's, ECEF; the height above the marker, in metres, is only for information. While the

@@ -81,17 +81,13 @@ SbasFastBlock DecodeMixedFastCorrections(BitReader in, SbasTime received) {
   return {.iodp = in.Unsigned(kIssueBits), .firstPosition = kFastPerBlock * in.Unsigned(2), .entries = entries};
 }
 
-Vector3 ReadVector(BitReader& in, int bits, double unit) {
-  return {in.Scaled(bits, unit), in.Scaled(bits, unit), in.Scaled(bits, unit)};
-}
-
 SbasLongTermHalf::Entry ReadLongTermEntry(BitReader& in, bool withRates, SbasTime received) {
   const int position = in.Unsigned(6) - 1;
   SbasLongTermRecord record{.received = received, .t0 = received, .issue = in.Unsigned(8)};
-  record.position = ReadVector(in, withRates ? 11 : 9, kMetreUnit);
+  record.position = in.ScaledVector(withRates ? 11 : 9, kMetreUnit);
   record.clockOffset = in.Scaled(withRates ? 11 : 10, kClockOffsetUnit);
   if (withRates) {
-    record.velocity = ReadVector(in, 8, kVelocityUnit);
+    record.velocity = in.ScaledVector(8, kVelocityUnit);
     record.clockDrift = in.Scaled(8, kClockDriftUnit);
     const SbasTime ahead = kTimeOfDayUnit * in.Unsigned(13) - received % kSecondsPerDay;
     record.t0 += static_cast<SbasTime>(FoldIntoHalfDay(static_cast<double>(ahead)));

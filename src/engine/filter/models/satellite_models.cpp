@@ -1,9 +1,5 @@
 #include "engine/filter/models/satellite_models.h"
 
-#include <cmath>
-
-#include "base/angles.h"
-
 namespace plotvista::engine {
 namespace {
 
@@ -34,7 +30,7 @@ SlantDelays ReceiverSky::DelaysOf(const Vector3& satellite) const {
 }
 
 double ReceiverSky::KlobucharSlantDelay(AzimuthElevation direction) const {
-  const double obliquity = 1 + 16 * std::pow(0.53 - direction.elevation / kPi, 3);  // IS-GPS-200, 20.3.3.5.2.5
+  const double obliquity = KlobucharObliquity(direction.elevation);
   return obliquity * KlobucharDelay(models_.klobuchar, secondsOfWeek_, frame_.position.latitude,
                                     frame_.position.longitude, direction.elevation, direction.azimuth);
 }

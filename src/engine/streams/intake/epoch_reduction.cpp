@@ -69,7 +69,8 @@ double EpochReduction::ExpectedRange(const SatelliteState& state) const {
 
 DgpsCorrectionSet buildType1aRecord(const BaseEpoch& epoch, GpsTime time, int stationId) {
   DgpsCorrectionSet set{.time = time, .stationId = stationId};
-  for (const SvIndex sv : epoch.sets.code.l1& kGpsSatellites) {
+  const SvSet withCode = epoch.sets.code.l1 & kGpsSatellites;
+  for (const SvIndex sv : withCode) {
     const BaseSatellite& satellite = epoch.satellites[sv];
     set.corrections.push_back({ToSvNumber(sv), -satellite.signal.l1.code, satellite.issue});
   }
