@@ -121,6 +121,7 @@ bool Application::OpenMaps() {
     return FailStart(TextId::BasemapCorrupted);
   }
   mapView_ = std::move(*mapView);
+  if (const Result<void> raster = OpenRasterMapFromSettings(); !raster) Report(raster.Error());
   return true;
 }
 

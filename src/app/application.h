@@ -9,6 +9,7 @@
 #include "kit/desktop.h"
 #include "kit/fonts/font_table.h"
 #include "mapstore/map_store.h"
+#include "mapview/raster/raster_map_overlay.h"
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/map_view.h"
 #include "navscreens/waypoints/waypoint_finder.h"
@@ -59,6 +60,7 @@ class Application {
   NavigationCore core_;
   MapStore mapStore_;
   MapPlugins mapPlugins_;
+  RasterMapOverlay rasterMap_;
   std::unique_ptr<MapView> mapView_;  ///< None without a screen.
   HostLink hostLink_;
   std::optional<Positioning> positioning_;  ///< From when the stores are valid.

@@ -9,6 +9,7 @@
 #include "mapstore/config/poi_category_list.h"
 #include "mapstore/container/map_catalog.h"
 #include "mapstore/map_store.h"
+#include "mapview/raster/raster_map_overlay.h"
 #include "mapview/world/layer_styles.h"
 #include "mapview/world/map_world.h"
 #include "platform/files/names.h"
@@ -66,23 +67,40 @@ void OpenLayerSetup() {
   AddPoiSwitches(form);
 }
 
-/// One of the three kinds of map file: the settings that name it, and what makes a file fit for it.
+/// One of the three kinds of map file: the settings that name it, and how a file is put to use.
 struct MapSlot {
   TextId title;
   Setting<std::string> name;
   Setting<int> volume;
   std::optional<TextId> offText;
   std::string_view offName;
-  std::optional<std::string_view> markerMember;
+  std::optional<std::string_view> markerMember;  ///< What a container must hold; the raster map is none.
   std::vector<MapCatalogEntry> files;
 };
 
-void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
-  if (file.name != slot.offName && slot.markerMember && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
-    return ShowError(FormatText(TextId::InvalidFile, file.name));
-  }
+void StoreChoice(const MapSlot& slot, const MapCatalogEntry& file) {
   WriteSettings(slot.name, file.name);
   WriteSettings(slot.volume, static_cast<int>(file.volume));
+}
+
+void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
+  std::optional<RasterMap> raster;
+  if (file.name != slot.offName) {
+    Result<RasterMap> opened = RasterMap::Open(file.name, file.volume);
+    // A name that the setting cuts short would not be found again at the next start.
+    if (!opened || file.name.size() >= slot.name.width) return ShowError(FormatText(TextId::InvalidFile, file.name));
+    raster.emplace(std::move(*opened));
+  }
+  StoreChoice(slot, file);
+  RasterMapOverlay::Instance().Show(std::move(raster));
+}
+
+void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
+  if (!slot.markerMember) return UseRasterMap(slot, file);
+  if (file.name != slot.offName && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
+    return ShowError(FormatText(TextId::InvalidFile, file.name));
+  }
+  StoreChoice(slot, file);
   if (const ActiveJob* job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr) {
     WriteSettings(setting::JobToReopen, job->file.name);
   }

@@ -6,10 +6,13 @@
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
+#include "mapview/relief/elevations.h"
 #include "mapview/screens/map_page.h"
+#include "setup/setup_pages.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
+#include "tests/support/raster/test_geotiff.h"
 #include "tests/support/test_paths.h"
 
 namespace plotvista::test {
@@ -56,6 +59,77 @@ TEST(ApplicationMap, FollowsARouteThroughMonacoInEveryOrientation) {
   screen.Tap(TheMapView().Viewport().ToScreen(Degrees(43.7369133, 7.4214061)).value());
   EXPECT_GT(std::ranges::count(TheMapView().Info().objects, "Rue Grimaldi", &MapObject::name), 0);
   screen.ExpectTidy("map-cursor");
+}
+
+TestScreen& StartInTheDemoTown(TestApp& app, LatLon position) {
+  InstallBuiltMap(ContainerSlot::Base);
+  InstallBuiltMap(ContainerSlot::Detail);
+  app.WithStoredData([] {
+    WriteSettings(setting::ZoomLevel, 4);
+    WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+    WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+    WriteSettings(setting::MapOrientation, MapOrientation::NorthUp);
+  });
+  TestScreen& screen = app.StartAtPage(PageId::Map);
+  DeliverFix(MakeFix(position, 430), MakeVelocity(2, 0.6F));
+  screen.Refresh();
+  return screen;
+}
+
+TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
+  const LatLon summit = Offset(Degrees(49.2, 9.9), 350, 250);
+  TestApp app;
+  TestScreen& screen = StartInTheDemoTown(app, summit);
+  EXPECT_EQ(SampleElevation(summit), 440);
+  for (const int level : {2, 3, 4, 5, 6, 7, 8}) {
+    screen.Do([=] { TheMapView().SetZoomLevel(level); });
+    EXPECT_TRUE(TheMapView().World().ReliefShadingActive()) << level;
+    screen.ExpectTidy("relief-level-" + std::to_string(level));
+  }
+  WriteSettings(setting::MapOrientation, MapOrientation::TrackUp);
+  WriteSettings(setting::MapDataFieldsShown, true);
+  WriteSettings(setting::MapPaneMode, MapPaneMode::HorizontalProfile);
+  screen.Do([] { TheMapView().SetZoomLevel(5); });
+  screen.Refresh();
+  EXPECT_TRUE(screen.Shows("Max:42"));
+  screen.ExpectTidy("relief-track-up");
+}
+
+TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
+  const LatLon place = Degrees(49.2, 9.9);
+  TestApp app;
+  const TestGeoTiff photo{.mark = {200, 130}, .markAt = {9.9, 49.2}};
+  photo.Write(app.PathOf("photo.tif"));
+  photo.Write(app.PathOf("fourteen_c.tif"));
+  WriteText(app.PathOf("notes.tif"), "no picture");
+  const auto choose = [&](std::string_view file) {
+    app.Screen().Do(OpenMapSelection);
+    app.Screen().TapText(Text(TextId::RasterMap));
+    app.Screen().Choose(file);
+  };
+  const auto showsRaster = [&] { return std::ranges::count(app.Screen().Picture().Pixels(), kRasterPaper) > 0; };
+
+  TestScreen& screen = StartInTheDemoTown(app, Offset(place, 60, -80));
+  choose("photo.tif");
+  screen.Press(Key::Escape);
+  EXPECT_TRUE(showsRaster());
+  AddTestWaypoint("MARK", place);
+  WriteSettings(setting::MapOrientation, MapOrientation::TrackUp);
+  screen.Refresh();
+  screen.ExpectTidy("raster-track-up");
+
+  for (const char* unusable : {"notes.tif", "fourteen_c.tif"}) {
+    choose(unusable);
+    EXPECT_TRUE(screen.Shows("Invalid")) << unusable;
+    screen.Press({Key::Enter, Key::Escape});
+  }
+  EXPECT_EQ(ReadSettings(setting::RasterMapName), "photo.tif");
+
+  app.StartAtPage(PageId::Map);
+  EXPECT_TRUE(showsRaster());
+  choose(Text(TextId::RasterMapOff));
+  app.Screen().Press(Key::Escape);
+  EXPECT_FALSE(showsRaster());
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "platform/files/file.h"
 #include "tools/mkmap/import/map_builder.h"
+#include "tools/mkmap/import/relief_builder.h"
 
 namespace plotvista::mkmap {
 namespace {
@@ -11,6 +12,7 @@ namespace {
 struct Arguments {
   std::string features;
   std::string layers;
+  std::string heights;
   std::string output;
   MapOptions map;
 };
@@ -30,7 +32,13 @@ Result<void> MakeMap(const Arguments& arguments) {
   const Result<std::vector<SourceFeature>> sources = ReadAndParse(arguments.features, ParseGeoJson);
   if (!sources) return sources.Error();
 
-  const Result<std::vector<Member>> members = BuildMap(*sources, *table, arguments.map);
+  Result<std::vector<Member>> members = BuildMap(*sources, *table, arguments.map);
+  if (members && !arguments.heights.empty()) {
+    const Result<HeightGrid> grid = ReadAndParse(arguments.heights, ParseHeightGrid);
+    if (!grid) return grid.Error();
+    const Result<void> added = AddRelief(*members, *grid, arguments.map.slot);
+    if (!added) return Failure{arguments.heights + ": " + added.Error().message};
+  }
   const Result<Bytes> container = members ? EncodeContainer(*members) : members.Error();
   if (!container) return Failure{"cannot make " + arguments.output + ": " + container.Error().message};
   return ReplaceFile(arguments.output, *container);
@@ -45,6 +53,7 @@ int main(int argc, char** argv) {
   app.add_option("geojson", arguments.features, "A FeatureCollection in WGS 84")->required();
   app.add_option("--layers", arguments.layers, "The table from tags to layers, such as data/maps/detail_layers.txt")
       ->required();
+  app.add_option("--heights", arguments.heights, "The terrain: an ESRI ASCII grid of metres, in degrees of WGS 84");
   app.add_option("-o,--output", arguments.output, "The map to write: NAME.imi, or NAME.vxb for a base map")->required();
   app.add_flag_callback(
       "--base", [&] { arguments.map.slot = plotvista::ContainerSlot::Base; }, "Make a base map, not a detail map");

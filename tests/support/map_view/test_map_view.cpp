@@ -19,9 +19,9 @@ Members CrossroadsMap() {
   ]})");
 }
 
-MapView& MapScreenTest::OpenMap(int zoomLevel, LatLon position) {
+MapView& MapScreenTest::OpenMap(int zoomLevel, LatLon position, const Members& detailMap) {
   MountContainer(SmallestBaseMap());
-  MountContainer(CrossroadsMap(), ContainerSlot::Detail);
+  MountContainer(detailMap, ContainerSlot::Detail);
   WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
   WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
   WriteSettings(setting::NorthReference, NorthReference::True);

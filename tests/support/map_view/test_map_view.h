@@ -19,8 +19,8 @@ Members CrossroadsMap();
 /// The fixture for screens that show the map. The desktop starts empty, and no page is registered.
 class MapScreenTest : public testing::Test, public TestShell {
  public:
-  /// With the smallest base map and `CrossroadsMap`, in metric units, centred on a fix at `position`.
-  MapView& OpenMap(int zoomLevel = 4, LatLon position = kCrossroads);
+  /// With the smallest base map and a detail map, in metric units, centred on a fix at `position`.
+  MapView& OpenMap(int zoomLevel = 4, LatLon position = kCrossroads, const Members& detailMap = CrossroadsMap());
 
   /// Whether the screen has every opaque pixel of a symbol drawn at `centre`.
   bool ShowsSymbol(const Surface& symbol, Point centre);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <ranges>
 #include <set>
 
 #include "base/code_page.h"
@@ -10,6 +11,7 @@
 #include "mapstore/names/name_records.h"
 #include "tools/mkmap/import/area_cutter.h"
 #include "tools/mkmap/import/line_work.h"
+#include "tools/mkmap/import/sea.h"
 
 namespace plotvista::mkmap {
 namespace {
@@ -148,12 +150,39 @@ class Sorter {
   std::map<std::pair<std::size_t, std::string>, std::vector<Polyline>> namedLines_;  ///< By layer and name.
 };
 
+/// As water without a name, out to the bounds of all else.
+void AddSea(LayerContents& contents, std::span<const SourceFeature> sources, const LayerTable& table,
+            const UnitFrame& frame) {
+  const std::optional<UnitBox> bounds = BoundsOf(contents);
+  std::vector<MapPath> rings = bounds ? CloseCoastlines(sources, frame.ToMap(*bounds)) : std::vector<MapPath>();
+  if (rings.empty()) return;
+  Sorter sorter(table, frame);
+  sorter.Add({.tags = {{"natural", "water"}}, .polygons = {std::move(rings)}});
+  LayerContents sea = std::move(sorter).Finish();
+  for (std::size_t layer = 0; layer < sea.size(); ++layer) {
+    std::ranges::move(sea[layer], std::back_inserter(contents[layer]));
+  }
+}
+
 }  // namespace
+
+std::optional<UnitBox> BoundsOf(const LayerContents& contents) {
+  std::optional<UnitBox> bounds;
+  for (const NamedFeature& named : contents | std::views::join) {
+    for (const Vertex& vertex : named.feature.parts | std::views::join) {
+      const UnitBox dot{vertex.point, vertex.point};
+      bounds = bounds.value_or(dot).UnitedWith(dot);
+    }
+  }
+  return bounds;
+}
 
 LayerContents SortIntoLayers(std::span<const SourceFeature> sources, const LayerTable& table, const UnitFrame& frame) {
   Sorter sorter(table, frame);
   for (const SourceFeature& source : sources) sorter.Add(source);
-  return std::move(sorter).Finish();
+  LayerContents contents = std::move(sorter).Finish();
+  AddSea(contents, sources, table, frame);
+  return contents;
 }
 
 }  // namespace plotvista::mkmap

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -21,9 +22,13 @@ struct NamedFeature {
 /// The features of each of a table's layers.
 using LayerContents = std::vector<std::vector<NamedFeature>>;
 
+/// Nothing when there is no feature.
+std::optional<UnitBox> BoundsOf(const LayerContents& contents);
+
 /// Gives each source to the last layer that wants it in each group, and to the first kind of point of interest.
 /// Lines of one name are joined and all are thinned by up to a unit, because a name is only written along a long
-/// segment. Large lines and areas are cut, and those too small for the frame's units left out.
+/// segment. Large lines and areas are cut, and those too small for the frame's units left out. The sea beside
+/// coastlines is added as an area tagged natural=water.
 LayerContents SortIntoLayers(std::span<const SourceFeature> sources, const LayerTable& table, const UnitFrame& frame);
 
 }  // namespace plotvista::mkmap

@@ -16,17 +16,6 @@ namespace {
 /// A layer's number takes two digits of its members' names.
 constexpr std::size_t kMostLayers = 100;
 
-std::optional<UnitBox> BoundsOf(const LayerContents& contents) {
-  std::optional<UnitBox> bounds;
-  for (const NamedFeature& named : contents | std::views::join) {
-    for (const Vertex& vertex : named.feature.parts | std::views::join) {
-      const UnitBox dot{vertex.point, vertex.point};
-      bounds = bounds.value_or(dot).UnitedWith(dot);
-    }
-  }
-  return bounds;
-}
-
 /// Makes the sorted name table of one group, as yet without cells and slots, and gives the features their ids.
 NameTable NameFeatures(const LayerTable& table, std::size_t group, LayerContents& contents) {
   struct Entry {

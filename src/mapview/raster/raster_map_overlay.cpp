@@ -1,0 +1,34 @@
+#include "mapview/raster/raster_map_overlay.h"
+
+#include "core/store/settings.h"
+#include "mapview/view/map_plugins.h"
+#include "mapview/world/redraw_requests.h"
+
+namespace plotvista {
+
+RasterMapOverlay::RasterMapOverlay() {
+  TheMapPlugins().drawRaster = [this](MapPainter& painter, const MapWorld& world) {
+    if (raster_) raster_->Draw(painter, world.View());
+  };
+}
+
+RasterMapOverlay::~RasterMapOverlay() { TheMapPlugins().drawRaster = nullptr; }
+
+void RasterMapOverlay::Show(std::optional<RasterMap> raster) {
+  raster_.reset();  // As a whole: assignment would release its projection after the context that this belongs to.
+  raster_ = std::move(raster);
+  RequestMapRedraw(MapRequest::Content);
+}
+
+Result<void> OpenRasterMapFromSettings() {
+  RasterMapOverlay& overlay = RasterMapOverlay::Instance();
+  overlay.Show(std::nullopt);
+  const std::string name = ReadSettings(setting::RasterMapName);
+  if (name.empty()) return {};
+  Result<RasterMap> raster = RasterMap::Open(name, static_cast<Volume>(ReadSettings(setting::RasterMapVolume)));
+  if (!raster) return raster.Error();
+  overlay.Show(std::move(*raster));
+  return {};
+}
+
+}  // namespace plotvista

@@ -1,0 +1,144 @@
+#include "mapview/raster/tiff_image.h"
+
+#include <xtiffio.h>
+
+#include <algorithm>
+#include <map>
+
+namespace plotvista {
+namespace {
+
+constexpr std::uint32_t kLongestSide = 1 << 24;
+/// In pixels.
+constexpr std::size_t kLargestBlock = 64 << 20;
+constexpr std::size_t kCacheSize = 8 << 20;
+constexpr std::size_t kMostCachedBlocks = 1024;
+constexpr int kStopOnError = 1;
+constexpr std::size_t kReasonSize = 1024;
+
+/// Failures are told by results, and not on standard error.
+int KeepQuiet(TIFF*, void*, const char*, const char*, va_list) { return 1; }
+
+TIFF* OpenQuietly(const std::filesystem::path& path) {
+  XTIFFInitialize();  // Makes the GeoTIFF tags known.
+  const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                                 TIFFOpenOptionsFree);
+  TIFFOpenOptionsSetErrorHandlerExtR(options.get(), KeepQuiet, nullptr);
+  TIFFOpenOptionsSetWarningHandlerExtR(options.get(), KeepQuiet, nullptr);
+  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kLargestBlock * sizeof(std::uint32_t));
+  // Not mapped into memory, where a card that is pulled out would end the program.
+  return TIFFOpenExt(path.c_str(), "rm", options.get());
+}
+
+Colour ToColour(std::uint32_t rgba) {
+  constexpr std::uint32_t kHalfOpaque = 128;
+  if (TIFFGetA(rgba) < kHalfOpaque) return TiffImage::kNoPixel;
+  Colour colour = Colour::Rgb(TIFFGetR(rgba), TIFFGetG(rgba), TIFFGetB(rgba));
+  if (colour == TiffImage::kNoPixel) --colour.bits;
+  return colour;
+}
+
+}  // namespace
+
+void TiffImage::CloseFile::operator()(tiff* file) const { TIFFClose(file); }
+
+Result<TiffImage> TiffImage::Open(const std::filesystem::path& path) {
+  TiffImage image;
+  std::error_code error;
+  const std::uintmax_t fileSize = std::filesystem::file_size(path, error);
+  if (error) return Failure{error.message()};
+  image.file_.reset(OpenQuietly(path));
+  if (!image.file_) return Failure{"it is no TIFF file"};
+  if (const Result<void> read = image.ReadLayout(); !read) return read.Error();
+  if (const Result<void> whole = image.CheckBlocks(fileSize); !whole) return whole.Error();
+  return image;
+}
+
+Result<void> TiffImage::ReadLayout() {
+  char reason[kReasonSize];
+  if (!TIFFRGBAImageOK(File(), reason)) return Failure{reason};
+  std::uint16_t orientation = 0;
+  TIFFGetFieldDefaulted(File(), TIFFTAG_ORIENTATION, &orientation);
+  if (orientation != ORIENTATION_TOPLEFT) return Failure{"its pixels do not begin at the top left"};
+
+  const auto field = [this](std::uint32_t tag) {
+    std::uint32_t value = 0;
+    TIFFGetFieldDefaulted(File(), tag, &value);
+    return value;
+  };
+  const std::uint32_t width = field(TIFFTAG_IMAGEWIDTH), height = field(TIFFTAG_IMAGELENGTH);
+  const bool tiled = TIFFIsTiled(File());
+  const std::uint32_t blockWidth = tiled ? field(TIFFTAG_TILEWIDTH) : width;
+  const std::uint32_t blockHeight = tiled ? field(TIFFTAG_TILELENGTH) : std::min(field(TIFFTAG_ROWSPERSTRIP), height);
+  const auto [shortest, longest] = std::minmax({width, height, blockWidth, blockHeight});
+  if (shortest == 0 || longest > kLongestSide || std::size_t{blockWidth} * blockHeight > kLargestBlock) {
+    return Failure{"its image, tiles or strips are empty or too large"};
+  }
+  width_ = static_cast<int>(width);
+  height_ = static_cast<int>(height);
+  blockWidth_ = static_cast<int>(blockWidth);
+  blockHeight_ = static_cast<int>(blockHeight);
+  return {};
+}
+
+Result<void> TiffImage::CheckBlocks(std::uintmax_t fileSize) {
+  const std::uint32_t blocks = TIFFIsTiled(File()) ? TIFFNumberOfTiles(File()) : TIFFNumberOfStrips(File());
+  std::optional<std::size_t> firstStored;  // A sparse file leaves out the blocks that are empty.
+  for (std::uint32_t block = 0; block < blocks; ++block) {
+    const std::uint64_t size = TIFFGetStrileByteCount(File(), block);
+    if (size > fileSize || TIFFGetStrileOffset(File(), block) > fileSize - size) return Failure{"it is cut short"};
+    if (size > 0 && !firstStored) firstStored = block;
+  }
+  if (!firstStored || Fetch(*firstStored).pixels.empty()) return Failure{"its pixels cannot be decoded"};
+  return {};
+}
+
+std::vector<Colour> TiffImage::ReadPixels(std::span<const Point> pixels) {
+  std::map<std::size_t, std::vector<std::size_t>> wantedOfBlock;
+  for (std::size_t i = 0; i < pixels.size(); ++i) {
+    if (!Rect::At({0, 0}, width_, height_).Contains(pixels[i])) continue;
+    wantedOfBlock[pixels[i].y / blockHeight_ * BlocksAcross() + pixels[i].x / blockWidth_].push_back(i);
+  }
+
+  std::vector<Colour> colours(pixels.size(), kNoPixel);
+  for (const auto& [number, wanted] : wantedOfBlock) {
+    const Block& block = Fetch(number);
+    if (block.pixels.empty()) continue;
+    for (const std::size_t i : wanted) {
+      colours[i] = block.pixels[pixels[i].y % blockHeight_ * blockWidth_ + pixels[i].x % blockWidth_];
+    }
+  }
+  return colours;
+}
+
+const TiffImage::Block& TiffImage::Fetch(std::size_t number) {
+  if (const auto cached = std::ranges::find(cache_, number, &Block::number); cached != cache_.end()) {
+    cache_.splice(cache_.begin(), cache_, cached);
+  } else {
+    if (cache_.size() >= std::clamp<std::size_t>(kCacheSize / BlockSize(), 1, kMostCachedBlocks)) cache_.pop_back();
+    cache_.push_front({number, Decode(number)});
+  }
+  return cache_.front();
+}
+
+std::vector<Colour> TiffImage::Decode(std::size_t number) const {
+  const std::size_t left = number % BlocksAcross() * blockWidth_, top = number / BlocksAcross() * blockHeight_;
+  if (top >= static_cast<std::size_t>(height_)) return {};
+  const bool tiled = TIFFIsTiled(File());
+  std::vector<std::uint32_t> rgba(BlockSize());
+  if (!(tiled ? TIFFReadRGBATileExt(File(), left, top, rgba.data(), kStopOnError)
+              : TIFFReadRGBAStripExt(File(), top, rgba.data(), kStopOnError))) {
+    return {};
+  }
+
+  // The rows come from the bottom up. The last strip has fewer of them; a tile is always whole.
+  const std::size_t rows = tiled ? blockHeight_ : std::min<std::size_t>(blockHeight_, height_ - top);
+  std::vector<Colour> pixels(rows * blockWidth_);
+  for (std::size_t row = 0; row < rows; ++row) {
+    std::ranges::transform(std::span(rgba).subspan((rows - 1 - row) * blockWidth_, blockWidth_),
+                           pixels.begin() + row * blockWidth_, ToColour);
+  }
+  return pixels;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <filesystem>
+#include <list>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "base/result.h"
+#include "platform/display/colour.h"
+#include "platform/display/geometry.h"
+
+struct tiff;
+
+namespace plotvista {
+
+/// The pixels of a TIFF file of any colour model and compression that libtiff reads. Only the blocks (tiles or strips)
+/// that are asked for are decoded, and the last few megabytes of them are kept.
+class TiffImage {
+ public:
+  /// For a pixel outside the image, a transparent one, and one of a damaged block. No other has this colour.
+  static constexpr Colour kNoPixel = colour::Magenta;
+
+  /// Fails for a file that is cut short, or whose first block cannot be decoded.
+  static Result<TiffImage> Open(const std::filesystem::path& path);
+
+  int Width() const { return width_; }
+  int Height() const { return height_; }
+  /// For its other tags.
+  tiff* File() const { return file_.get(); }
+
+  /// Decodes no block twice, whatever the order of the pixels.
+  std::vector<Colour> ReadPixels(std::span<const Point> pixels);
+
+ private:
+  struct CloseFile {
+    void operator()(tiff* file) const;
+  };
+  struct Block {
+    std::size_t number = 0;
+    std::vector<Colour> pixels;  ///< Empty for a damaged one.
+  };
+
+  Result<void> ReadLayout();
+  Result<void> CheckBlocks(std::uintmax_t fileSize);
+  std::size_t BlocksAcross() const { return (width_ - 1) / blockWidth_ + 1; }
+  std::size_t BlockSize() const { return static_cast<std::size_t>(blockWidth_) * blockHeight_; }
+  const Block& Fetch(std::size_t number);
+  std::vector<Colour> Decode(std::size_t number) const;
+
+  std::unique_ptr<tiff, CloseFile> file_;
+  int width_ = 0;
+  int height_ = 0;
+  int blockWidth_ = 0;
+  int blockHeight_ = 0;
+  std::list<Block> cache_;  ///< The one used last comes first.
+};
+
+}  // namespace plotvista

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "base/result.h"
+
+namespace plotvista::mkmap {
+
+/// Heights in metres, on a square lattice in degrees of WGS 84.
+struct HeightGrid {
+  int columns = 0;
+  int rows = 0;
+  double west = 0;  ///< Of the south-west node.
+  double south = 0;
+  double step = 0;
+  std::vector<std::optional<float>> heights;  ///< Rows from north to south.
+
+  double East() const { return west + (columns - 1) * step; }
+  double North() const { return south + (rows - 1) * step; }
+
+  /// Bilinear. Nothing outside the grid, or where a node that counts has no height.
+  std::optional<double> HeightAt(double longitude, double latitude) const;
+};
+
+/// Reads an ESRI ASCII grid.
+Result<HeightGrid> ParseHeightGrid(std::string_view text);
+
+}  // namespace plotvista::mkmap
