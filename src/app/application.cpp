@@ -9,7 +9,9 @@
 #include "navscreens/register_waypoints_and_routes.h"
 #include "platform/time/device_clock.h"
 #include "setup/language_screen.h"
+#include "setup/receiver_mode_screen.h"
 #include "setup/register_setup.h"
+#include "survey/register_survey.h"
 #include "shell/menu/sibling_program.h"
 #include "shell/startup/start_up_screens.h"
 
@@ -68,13 +70,13 @@ void Application::RegisterFeatures() {
   shell_.Queries().copyrightLines = [this] {
     return mapView_ ? mapView_->World().Set().notices : std::vector<std::string>();
   };
-  shell_.Queries().isSurveyOpen = [] { return TheSurveyState().sessionOpen.load(); };
   RegisterDgpsConfiguration(
       shell_, [] { ReceiverLink::Instance().ReleaseDataPorts(); }, [] { ReceiverLink::Instance().OpenDataPorts(); });
   if (!commandLine_.noScreen) RegisterMapPage(shell_);
   RegisterNavigationPages(shell_);
   RegisterWaypointsAndRoutes(shell_);
   RegisterSetup(shell_);
+  RegisterSurvey(shell_);
 }
 
 Application::Outcome Application::Run() {
@@ -82,7 +84,7 @@ Application::Outcome Application::Run() {
   StartStores();
   if (!OpenMaps()) return Outcome::StartFailed;
   CreatePositioning();
-  ApplyReceiverMode();
+  StartReceiverMode();
   positioning_->Start();
   ShowFirstScreen();
 
@@ -134,15 +136,10 @@ void Application::CreatePositioning() {
                                           .pace = pace_});
 }
 
-void Application::ApplyReceiverMode() {
-  const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
-  if (mode != ReceiverMode::Navigation || commandLine_.noScreen) SetStatus(Status::SurveyMode);
-  if (commandLine_.noScreen) return;
-  if (mode == ReceiverMode::PostProcessing) {
-    WriteSettings(setting::RawDataInterval, 1);
-    TheRawDataRecorder().StartWithNextEpoch();
-  }
-  SetDataCollectionActive(mode != ReceiverMode::Navigation);
+/// Without a screen, the host says what is recorded, and corrections are always used.
+void Application::StartReceiverMode() {
+  if (commandLine_.noScreen) return SetStatus(Status::SurveyMode);
+  ApplyReceiverMode();
 }
 
 /// While all that they use is still there, and before the stores that they may change are saved.

@@ -45,7 +45,7 @@ class Application {
   void StartStores();
   bool OpenMaps();
   void CreatePositioning();
-  void ApplyReceiverMode();
+  void StartReceiverMode();
 
   // Exit, in this order. Every thread has ended before the stores are saved.
   void CloseScreens();

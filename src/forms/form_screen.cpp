@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "core/text/unit_glyphs.h"
 #include "texts/format_text.h"
 
 namespace plotvista {
@@ -75,6 +76,11 @@ EntryFormat<double> NumberFormat(double lowest, double highest, int decimals) {
   return {build, parse, [=] { return FormatText(TextId::EnterNumberBetween, decimals, lowest, decimals, highest); }};
 }
 
+bool Succeeded(const Result<void>& result) {
+  if (!result) ShowMessage(result.Error().message, TextId::FileError);
+  return static_cast<bool>(result);
+}
+
 FormScreen::FormScreen(KitText title) : TitledDialog(std::move(title)), list_(Add<KitVerticalList>(Client())) {}
 
 KitListItem& FormScreen::AddAction(KitText caption, std::function<void()> action, KitText value) {
@@ -106,6 +112,12 @@ void FormScreen::AddChoiceOfIds(KitText caption, Binding<int> binding, Options o
       caption, [=] { TheDesktop().Add<ChoiceList>(caption, options, binding.get(), binding.set); }, present);
 }
 
+void FormScreen::AddStatusPanel(std::vector<StatusRow> rows) {
+  Rect area = list_.Bounds();
+  area.CutTop(Add<StatusPanel>(area, std::move(rows)).Bounds().Height());
+  list_.Resize(area);
+}
+
 void FormScreen::SetRows(std::function<void()> addRows) {
   addRows_ = std::move(addRows);
   Rebuild();
@@ -120,7 +132,10 @@ void FormScreen::Rebuild() {
 
 std::string FormScreen::ForDisplay(const EntryField& entry) {
   std::string text = entry.text;
-  if (text.find_first_not_of("+-.0123456789") != std::string::npos) return text;
+  const std::size_t afterNumber = text.find_first_not_of("+-.0123456789");
+  if (afterNumber != std::string::npos && text[afterNumber] != glyph::kMetres && text[afterNumber] != glyph::kFeet) {
+    return text;
+  }
   const std::size_t first = text.starts_with('+') || text.starts_with('-') ? 1 : 0;
   while (text.size() > first + 1 && text[first] == '0' && IsDigit(text[first + 1])) text.erase(first, 1);
   return text;

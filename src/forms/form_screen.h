@@ -3,9 +3,11 @@
 #include <functional>
 #include <string>
 
+#include "base/result.h"
 #include "core/store/settings.h"
 #include "forms/choice_list.h"
 #include "forms/entry_popup.h"
+#include "forms/status_panel.h"
 
 namespace plotvista {
 
@@ -43,6 +45,9 @@ struct EntryFormat {
 /// A decimal number from `lowest` to `highest`.
 EntryFormat<double> NumberFormat(double lowest, double highest, int decimals);
 
+/// Whether a file was written; when not, the user has been shown the failure's message.
+bool Succeeded(const Result<void>& result);
+
 /// A scrolling list of rows, each with a caption and mostly a value, that Enter or a tap changes or opens. Menus and
 /// forms of fields are both made of it. Values are read at each drawing, so they are always the present ones.
 class FormScreen : public TitledDialog {
@@ -55,6 +60,8 @@ class FormScreen : public TitledDialog {
   void AddText(KitText caption, Binding<std::string> binding, int lengthLimit,
                std::function<Refusal(const std::string&)> refuse = {});
   void AddSeparator() { list_.AddSeparator(); }
+  /// Puts values to watch above the rows.
+  void AddStatusPanel(std::vector<StatusRow> rows);
 
   template <typename T>
   void AddChoice(KitText caption, Binding<T> binding, Options options) {
@@ -84,7 +91,7 @@ class FormScreen : public TitledDialog {
 
  private:
   void AddChoiceOfIds(KitText caption, Binding<int> binding, Options options);
-  /// Without the leading zeros of a plain number.
+  /// Without the leading zeros of a plain number, which may have a unit.
   static std::string ForDisplay(const EntryField& entry);
 
   KitVerticalList& list_;

@@ -34,20 +34,20 @@ void EditPosition(const Binding<GeodeticPosition>& shown) {
                                });
 }
 
-std::string OnOneLine(LatLon position) {
+}  // namespace
+
+std::string FormatOnOneLine(LatLon position) {
   const PositionLines lines =
       FormatPosition(position, ReadCoordinateSystem(PositionDisplay::Primary)).value_or(PositionLines{});
   return std::string(Trim(lines[0])).append("  ").append(Trim(lines[1]));
 }
-
-}  // namespace
 
 void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption) {
   const Binding<GeodeticPosition> shown{
       [position] { return ToDisplayDatum(position.get()); },
       [position](const GeodeticPosition& typed) { position.set(FromDisplayDatum(typed)); }};
   form.AddAction(
-      TextId::Position, [shown] { EditPosition(shown); }, [shown] { return OnOneLine(shown.get().latLon); });
+      TextId::Position, [shown] { EditPosition(shown); }, [shown] { return FormatOnOneLine(shown.get().latLon); });
   form.AddEntry<float>(std::move(heightCaption),
                        {[shown] { return shown.get().height; },
                         [shown](float height) {

@@ -5,16 +5,19 @@
 #include "jobs/logging/job_store.h"
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"
+#include "receiver/recording/raw_data_recorder.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "setup/setup_pages.h"
 #include "shell/contrast.h"
+#include "surveydata/control_points.h"
+#include "surveydata/site_descriptions.h"
 
 namespace plotvista {
 namespace {
 
 bool IsLoggingData() {
-  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen();
+  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen() || TheRawDataRecorder().IsRecording();
 }
 
 void UseStorage(int choice) {
@@ -27,6 +30,8 @@ void UseStorage(int choice) {
 }
 
 void ResetSettings() {
+  // A survey goes by the settings for its storage, its sites and its antenna.
+  if (TheShell().Queries().isSurveyOpen()) return ShowError(TextId::CannotChangeStorage);
   const std::string detailMap = ReadSettings(setting::DetailMapName);
   const int detailVolume = ReadSettings(setting::DetailMapVolume);
   std::vector<std::pair<Setting<bool>, bool>> kept;
@@ -44,8 +49,11 @@ void ResetSettings() {
   ApplyDisplayContrast();
   ApplyMapSettings();
   ApplyNmeaSettings();
-  ApplyReceiverMode();
+  SwitchReceiverMode();
 }
+
+void ForgetControlPoints() { Succeeded(SaveControlPoints({})); }
+void ForgetSiteDescriptions() { Succeeded(ClearSiteDescriptions()); }
 
 void ClearEverything() {
   ClearMemoryAndRestart([] { RequestExit(ExitKind::Restart); });
@@ -61,6 +69,8 @@ constexpr ClearCommand kClearCommands[] = {
     {TextId::ClearTrackHistory, TextId::AskClearTrack, ClearTrackLogAndRedraw},
     {TextId::ClearWptsRoutes, TextId::AskClearWaypointsAndRoutes, ClearAllWaypointsAndRoutes},
     {TextId::Routes, TextId::AskClearRoutes, ClearAllRoutes},
+    {TextId::ControlPoints, TextId::AskClearControlPoints, ForgetControlPoints},
+    {TextId::SiteDescriptions, TextId::AskClearSiteDescriptions, ForgetSiteDescriptions},
     {TextId::ResetDefault, TextId::AskResetToDefault, ResetSettings},
     {TextId::All, TextId::AskClearAllMemory, ClearEverything},
 };

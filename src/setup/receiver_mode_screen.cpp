@@ -2,29 +2,54 @@
 
 #include "core/alarms/alarm_monitor.h"
 #include "core/store/status_word.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/base_output.h"
+#include "receiver/solution/engine_interface.h"
 #include "setup/setup_pages.h"
 
 namespace plotvista {
+namespace {
+
+void ChooseMode(ReceiverMode mode) {
+  if (mode == ReadSettings(setting::ReceiverMode)) return;
+  WriteSettings(setting::ReceiverMode, mode);
+  SwitchReceiverMode();
+  SaveOrReport();
+}
+
+void ApplyFastMode() { TheEngine().SetTtFstMode(ReadSettings(setting::RealTimeFastMode)); }
+
+}  // namespace
 
 ReceiverModeScreen::ReceiverModeScreen() : FormScreen(TextId::ReceiverMode) {
-  AddChoice(TextId::ReceiverMode,
-            Bind(setting::ReceiverMode,
-                 [] {
-                   ApplyReceiverMode();
-                   SaveOrReport();
-                 }),
-            InOrder({TextId::Navigate, TextId::RealTime, TextId::PostProcessing}));
-  AddSwitch(TextId::RealTimeFastMode, Bind(setting::RealTimeFastMode, SaveOrReport));
+  AddChoice<ReceiverMode>(TextId::ReceiverMode, {Bind(setting::ReceiverMode).get, ChooseMode},
+                          InOrder({TextId::Navigate, TextId::RealTime, TextId::PostProcessing}));
+  AddSwitch(TextId::RealTimeFastMode, Bind(setting::RealTimeFastMode, [] {
+              ApplyFastMode();
+              SaveOrReport();
+            }));
 }
 
 void ApplyReceiverMode() {
-  const bool surveying = ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation;
+  const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
+  const bool surveying = mode != ReceiverMode::Navigation;
   if (surveying) {
     SetStatus(Status::SurveyMode);
   } else {
     ClearStatus(Status::SurveyMode);
   }
   SetDataCollectionActive(surveying);
+  if (mode == ReceiverMode::PostProcessing) {
+    WriteSettings(setting::RawDataInterval, 1);
+    TheRawDataRecorder().StartWithNextEpoch();
+  }
+}
+
+void SwitchReceiverMode() {
+  if (TheBaseOutput().IsRunning()) TheBaseOutput().StopBaseCorrectionOutput();
+  TheRawDataRecorder().StopRawDataSession();
+  ApplyFastMode();
+  ApplyReceiverMode();
 }
 
 }  // namespace plotvista

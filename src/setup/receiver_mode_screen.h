@@ -10,7 +10,11 @@ class ReceiverModeScreen : public FormScreen {
   ReceiverModeScreen();
 };
 
-/// Puts the receiver mode of the settings in use: the survey menus, the corrections and the checks on data collection.
+/// Puts the receiver mode of the settings in use: the survey menus, the corrections, the checks on data collection and,
+/// for post-processing, the recording of every epoch.
 void ApplyReceiverMode();
+
+/// The same while the program runs. The raw-data file and the base station of the mode before it end.
+void SwitchReceiverMode();
 
 }  // namespace plotvista

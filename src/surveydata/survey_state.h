@@ -21,8 +21,6 @@ struct SurveyState : Singleton<SurveyState> {
   std::atomic<bool> newSiteEntered = false;
   /// A recorded epoch with too few unbroken carriers raises the loss-of-lock alarm.
   std::atomic<bool> checkLossOfLock = false;
-  /// The stakeout compass is to give way to the stakeout screen near the target. It clears this when it does.
-  std::atomic<bool> stakeoutAutoSwitch = false;
 };
 
 inline SurveyState& TheSurveyState() { return SurveyState::Instance(); }

@@ -37,7 +37,13 @@ void BaseOutput::StartBaseStationOver(const GeodeticPosition& mark) {
   engine_.ChangeHeigth(ComputeAntennaVerticalHeight());
   engine_.ChangeAntName(type ? type->shortName : "");
   engine_.ChangeID(ReadSettings(setting::BaseStationId));
+  mark_ = mark;
   StartBaseCorrectionOutput();
+}
+
+std::optional<GeodeticPosition> BaseOutput::Mark() const {
+  const std::lock_guard lock(mutex_);
+  return mark_;
 }
 
 void BaseOutput::StopBaseCorrectionOutput() {
@@ -49,6 +55,7 @@ void BaseOutput::StopBaseCorrectionOutput() {
 void BaseOutput::ShutDown() {
   const std::lock_guard lock(mutex_);
   if (!running_.exchange(false)) return;
+  mark_.reset();
   stopping_.request_stop();
   engine_.StopRtcm3Base();
 }

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <stop_token>
 
 #include "base/singleton.h"
@@ -27,14 +28,17 @@ class BaseOutput : public Singleton<BaseOutput> {
   void ShutDown();
 
   bool IsRunning() const { return running_; }
+  /// Nothing unless it runs, and was started over a mark.
+  std::optional<GeodeticPosition> Mark() const;
 
  private:
   std::shared_ptr<DataPort> RadioPort();
   void WriteRadioBytes(ByteSpan bytes);
 
   engine::PositioningEngine& engine_;
-  std::recursive_mutex mutex_;  ///< held for a start or a stop
+  mutable std::recursive_mutex mutex_;  ///< held for a start or a stop
   std::atomic<bool> running_ = false;
+  std::optional<GeodeticPosition> mark_;
 
   // While it runs, these belong to the engine's base-station thread.
   std::stop_source stopping_;

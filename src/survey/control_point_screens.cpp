@@ -1,0 +1,123 @@
+#include "survey/control_point_screens.h"
+
+#include "core/store/fix_store.h"
+#include "core/store/status_word.h"
+#include "forms/position_rows.h"
+#include "survey/survey_rows.h"
+#include "surveydata/antenna.h"
+#include "surveydata/site_descriptions.h"
+#include "surveydata/site_id.h"
+#include "surveydata/survey_state.h"
+
+namespace plotvista {
+namespace {
+
+class ControlPointScreen : public FormScreen {
+ public:
+  explicit ControlPointScreen(const ControlPoint& point)
+      : FormScreen(std::string(Text(TextId::ControlPoint)).append(" ").append(point.id.c_str())),
+        point_(point),
+        shownMark_(point.mark) {
+    SetRows([this] { AddRows(); });
+  }
+
+ private:
+  void AddRows() {
+    AddText(TextId::Description,
+            {[this] { return std::string(point_.description.c_str()); },
+             [this](const std::string& text) { Store({point_.id, text.c_str(), point_.mark}); }},
+            kLongestSiteDescription);
+    if (shownMark_) {
+      AddPositionRows(*this, {[this] { return *shownMark_; }, [this](const GeodeticPosition& mark) { MoveTo(mark); }},
+                      TextId::EllipsoidalElevation);
+    } else {
+      AddAction(TextId::EnterCoordinates, [this] {
+        shownMark_ = LastMark();
+        Rebuild();
+      });
+    }
+    AddAction(TextId::CurrentPosition, [this] { MoveToCurrentPosition(); });
+    AddSeparator();
+    AddAction(TextId::Delete, [this] { Delete(); });
+  }
+
+  void Store(const ControlPoint& changed) {
+    if (Succeeded(StoreControlPoint(changed))) point_ = changed;
+  }
+
+  void MoveTo(const GeodeticPosition& mark) {
+    Store({point_.id, point_.description, mark});
+    if (point_.mark) shownMark_ = point_.mark;
+  }
+
+  /// Surveyed coordinates are not given up for one slip of the finger.
+  void MoveToCurrentPosition() {
+    if (point_.mark && !AskQuestion(FormatText(TextId::AskPointExists, point_.id.c_str()), TextId::Warning)) return;
+    if (const std::optional<GeodeticPosition> mark = TakeCurrentMark()) MoveTo(*mark);
+    if (!IsDestroyed()) Rebuild();
+  }
+
+  void Delete() {
+    if (!AskQuestion(FormatText(TextId::AskDelete, point_.id.c_str()), TextId::Warning)) return;
+    std::vector<ControlPoint> points = GetControlPoints();
+    std::erase_if(points, [this](const ControlPoint& point) { return point.id == point_.id; });
+    if (Succeeded(SaveControlPoints(points))) Destroy();
+  }
+
+  ControlPoint point_;
+  std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is offered to be typed over.
+};
+
+void OpenOrCreatePoint(const std::string& text) {
+  if (const Refusal refusal = RefuseId(text)) return ShowError(*refusal);
+  const std::string id = NormalizeSiteId(text);
+  const ControlPoint point = GetControlPoint(id).value_or(ControlPoint{id.c_str(), "", std::nullopt});
+  if (Succeeded(StoreControlPoint(point))) TheDesktop().Add<ControlPointScreen>(point);
+}
+
+}  // namespace
+
+ControlPointsScreen::ControlPointsScreen() : FormScreen(TextId::ControlPoints) {
+  SetRows([this] {
+    AddAction(TextId::New,
+              [] { TheDesktop().Add<TextEntryPopup>(TextId::SurveySiteId, kSiteIdLength, "", OpenOrCreatePoint); });
+    AddSeparator();
+    for (const ControlPoint& point : GetControlPoints()) {
+      AddAction(
+          point.id.c_str(), [point] { TheDesktop().Add<ControlPointScreen>(point); }, point.description.c_str());
+    }
+  });
+}
+
+void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPoint&)> onChoose) {
+  std::vector<ControlPoint> points = GetControlPoints();
+  if (offered == PointsOffered::WithPosition) std::erase_if(points, [](const auto& point) { return !point.mark; });
+  if (points.empty()) return ShowError(TextId::KnownPointNotFound);
+
+  auto& list = TheDesktop().Add<FormScreen>(TextId::SelectPoint);
+  for (const ControlPoint& point : points) {
+    const auto choose = [&list, point, onChoose] {
+      list.Destroy();
+      onChoose(point);
+    };
+    list.AddAction(point.id.c_str(), choose, point.description.c_str());
+  }
+}
+
+std::optional<GeodeticPosition> TakeCurrentMark() {
+  if (HasStatus(Status::PositionAvailable)) return LastMark();
+  ShowError(TextId::PositionFixNotComputed);
+  return std::nullopt;
+}
+
+GeodeticPosition LastMark() {
+  const FixRecord fix = GetCurrentFix().value_or(FixRecord());
+  return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
+}
+
+Result<void> KeepEnteredSite(std::string_view id, const std::optional<GeodeticPosition>& mark) {
+  if (!TheSurveyState().newSiteEntered.exchange(false) || GetControlPoint(id)) return {};
+  return StoreControlPoint({id, ReadSettings(setting::SiteDescription).c_str(), mark});
+}
+
+}  // namespace plotvista

@@ -1,0 +1,32 @@
+#include "survey/register_survey.h"
+
+#include "receiver/solution/base_output.h"
+#include "survey/base_station_screens.h"
+#include "survey/rtk_init_popup.h"
+#include "survey/survey_settings_screen.h"
+#include "surveydata/survey_state.h"
+
+namespace plotvista {
+namespace {
+
+/// Opens the screen, or the base station's status while that runs.
+template <typename Screen>
+void OpenUnlessBaseRuns() {
+  if (TheBaseOutput().IsRunning()) {
+    TheDesktop().Add<BaseStationStatusScreen>();
+  } else {
+    TheDesktop().Add<Screen>();
+  }
+}
+
+}  // namespace
+
+void RegisterSurvey(Shell& shell) {
+  shell.Queries().isSurveyOpen = [] { return TheSurveyState().sessionOpen.load(); };
+  shell.RegisterCommand(CommandId::SurveySettings, OpenUnlessBaseRuns<SurveySettingsScreen>);
+  shell.RegisterCommand(CommandId::BaseStation, OpenUnlessBaseRuns<BaseStationSetupScreen>,
+                        [] { return !TheSurveyState().sessionOpen; });
+  shell.RegisterScreen<RtkInitPopup>(CommandId::InitializeRtk, [] { return !TheBaseOutput().IsRunning(); });
+}
+
+}  // namespace plotvista

@@ -1,0 +1,90 @@
+#include "survey/rtk_init_popup.h"
+
+#include "receiver/internal/receiver_requests.h"
+#include "receiver/solution/rtk_initialisation.h"
+#include "receiver/solution/solution_intake.h"
+#include "survey/control_point_screens.h"
+#include "survey/survey_fields.h"
+#include "survey/survey_rows.h"
+
+namespace plotvista {
+namespace {
+
+/// Seconds for which the solutions may still come from the ambiguities that have been given up.
+constexpr double kStaleFixTime = 2;
+
+WeekTime TimeOf(const engine::SolutionRecord& solution) { return {solution.wn, solution.tow}; }
+
+/// The engine is held to the chosen method for as long as this screen is open.
+class RtkProgressScreen : public FormScreen {
+ public:
+  explicit RtkProgressScreen(TextId method) : FormScreen(TextId::Initialization) {
+    AddStatusPanel({{{TextId::InitMode, method}}, SolutionFields(), AccuracyFields(), {BaselineField(), ElapsedField()}});
+    AddAction(TextId::Cancel, [this] { AskToGiveUp(); });
+  }
+
+  void OnRefresh() override {
+    const engine::SolutionRecord solution = GetSolutionCopy();
+    if (!solution.valid || solution.posSolIndicator != engine::SolutionIndicator::RtkFixed) return;
+    if (TimeOf(solution) - requestedAt_ <= kStaleFixTime) return;
+    Destroy();
+    ShowMessage(TextId::InitializationCompleted, TextId::Information);
+  }
+
+  bool OnKey(Key key) override {
+    if (key != Key::Escape && !IsFunctionKey(key)) return FormScreen::OnKey(key);
+    AskToGiveUp();
+    return true;
+  }
+
+  void OnDestroy() override { EndRtkInitialisation(); }
+
+ private:
+  void AskToGiveUp() {
+    if (AskQuestion(TextId::AskCancelInitialization, TextId::Warning)) Destroy();
+  }
+
+  const WeekTime requestedAt_ = TimeOf(GetSolutionCopy());
+};
+
+/// For trials of how long RTK takes to fix at a site. It is not saved.
+void AddRepetitionRow(FormScreen& form) {
+  std::atomic<int>& interval = ReceiverRequests::Instance().engineResetInterval;
+  Options options = Seconds({60, 120, 300, 600});
+  options.insert(options.begin(), {TextId::Off, 0});
+  form.AddChoice<int>(TextId::Interval, {[&interval] { return interval.load(); }, [&interval](int seconds) { interval = seconds; }},
+                      options);
+}
+
+}  // namespace
+
+RtkInitPopup::RtkInitPopup() : FormScreen(TextId::Initialize) {
+  AddAction(TextId::Bar, [this] { Initialise(TextId::UsingBar, InitialiseRtkOnBar); });
+  AddAction(TextId::KnownPoint, [this] { InitialiseAtKnownPoint(); });
+  AddAction(TextId::OnTheFly, [this] { Initialise(TextId::OnTheFly, InitialiseRtkOnTheFly); });
+  AddAction(TextId::Static, [this] { Initialise(TextId::Static, InitialiseRtkStatic); });
+  AddSeparator();
+  AddRepetitionRow(*this);
+}
+
+void RtkInitPopup::Initialise(TextId method, const std::function<void()>& request) {
+  request();
+  TheDesktop().Add<RtkProgressScreen>(method);
+  Destroy();
+}
+
+/// A wrong antenna height would fix wrong ambiguities, so the user sees it first.
+void RtkInitPopup::InitialiseAtKnownPoint() {
+  ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPoint& point) {
+    auto& form = TheDesktop().Add<FormScreen>(TextId::KnownPoint);
+    const auto start = [this, &form, mark = *point.mark] {
+      form.Destroy();
+      Initialise(TextId::UsingKnownPoint, [mark] { InitialiseRtkAtKnownPoint(mark); });
+    };
+    form.AddAction(TextId::Start, start, point.id.c_str());
+    form.AddSeparator();
+    AddAntennaRows(form);
+  });
+}
+
+}  // namespace plotvista

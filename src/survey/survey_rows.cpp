@@ -1,0 +1,132 @@
+#include "survey/survey_rows.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/values/units.h"
+#include "surveydata/antenna.h"
+#include "surveydata/site_descriptions.h"
+#include "surveydata/site_id.h"
+#include "surveydata/survey_state.h"
+
+namespace plotvista {
+namespace {
+
+constexpr int kReceiverIdLength = 4;
+constexpr double kHighestAntenna = 99;  ///< Metres
+constexpr double kLargestConstant = 1;  ///< Metres
+constexpr int kUnlisted = -1;
+
+/// Metres, typed in the unit of heights.
+EntryFormat<double> LengthFormat(double lowest, double highest) {
+  const LengthUnit unit = UnitOf(ReadSettings(setting::AltitudeUnit));
+  const EntryFormat<double> number = NumberFormat(lowest * unit.perMetre, highest * unit.perMetre, 3);
+  const auto build = [=](double metres) {
+    const EntryField entry = number.build(metres * unit.perMetre);
+    return EntryField{entry.text + unit.glyph, entry.mask + 's'};
+  };
+  const auto parse = [=](std::string_view text) {
+    const std::optional<double> typed = number.parse(text.substr(0, text.find(unit.glyph)));
+    return typed ? std::optional(*typed / unit.perMetre) : std::nullopt;
+  };
+  return {build, parse, number.refusal};
+}
+
+void TakeTypedSite(const std::string& text) {
+  const std::string id = NormalizeSiteId(text);
+  if (id == ReadSettings(setting::PointName)) return;
+  const std::optional<ControlPoint> known = GetControlPoint(id);
+  if (!known) {
+    WriteSettings(setting::PointName, id);
+    TheSurveyState().newSiteEntered = true;
+  } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {
+    TakeSiteFrom(*known);
+  }
+}
+
+void TypeDescription() {
+  TheDesktop().Add<TextEntryPopup>(TextId::SiteDescription, kLongestSiteDescription,
+                                   ReadSettings(setting::SiteDescription), [](const std::string& text) {
+                                     WriteSettings(setting::SiteDescription, text);
+                                     Succeeded(AddSiteDescription(text));
+                                   });
+}
+
+/// Offers those typed before, the newest first.
+void ChooseDescription() {
+  const std::vector<std::string> earlier = GetSiteDescriptions();
+  if (earlier.empty()) return TypeDescription();
+  Options options{{TextId::New, kUnlisted}};
+  for (std::size_t i = earlier.size(); i-- > 0;) options.emplace_back(earlier[i], i);
+  TheDesktop().Add<ChoiceList>(TextId::SiteDescriptions, options, kUnlisted, [earlier](int index) {
+    if (index == kUnlisted) return TypeDescription();
+    WriteSettings(setting::SiteDescription, earlier[index]);
+  });
+}
+
+std::string_view AntennaName() {
+  const AntennaType* const type = FindAntennaType();
+  return type ? type->longName : Text(TextId::User);
+}
+
+void ChooseAntennaType() {
+  Options options;
+  for (const AntennaType& type : AntennaTypes()) options.emplace_back(type.longName, options.size());
+  const AntennaType* const present = FindAntennaType();
+  TheDesktop().Add<ChoiceList>(TextId::AntennaType, options, present ? present - AntennaTypes().data() : kUnlisted,
+                               [](int index) { SelectAntenna(AntennaTypes()[index].constants); });
+}
+
+void OpenAntennaParameters() {
+  auto& form = TheDesktop().Add<FormScreen>(TextId::AntennaParameters);
+  const EntryFormat<double> offset = LengthFormat(-kLargestConstant, kLargestConstant);
+  form.AddAction(TextId::AntennaType, ChooseAntennaType, AntennaName);
+  form.AddEntry(TextId::AntennaRadius, Bind(setting::AntennaRadius), LengthFormat(0, kLargestConstant));
+  form.AddEntry(TextId::PhaseCenterOffset, Bind(setting::AntennaPhaseCenterOffset), offset);
+  form.AddEntry(TextId::ShmpOffset, Bind(setting::AntennaShmpOffset), offset);
+}
+
+}  // namespace
+
+void AddSiteRows(FormScreen& form) {
+  form.AddText(TextId::SurveySiteId, {Bind(setting::PointName).get, TakeTypedSite}, kSiteIdLength, RefuseId);
+  form.AddAction(TextId::SiteDescription, ChooseDescription, Bind(setting::SiteDescription).get);
+}
+
+void TakeSiteFrom(const ControlPoint& point) {
+  WriteSettings(setting::PointName, point.id.c_str());
+  WriteSettings(setting::SiteDescription, point.description.c_str());
+  TheSurveyState().newSiteEntered = false;
+}
+
+Refusal RefuseId(const std::string& text) {
+  const auto fits = [](char c) { return IsDigit(c) || IsUpper(c) || IsLower(c); };
+  return !text.empty() && std::ranges::all_of(text, fits) ? Refusal() : TextId::InvalidId;
+}
+
+void AddAntennaRows(FormScreen& form) {
+  form.AddEntry(TextId::AntennaHeight, Bind(setting::AntennaHeight), LengthFormat(0, kHighestAntenna));
+  form.AddChoice(TextId::HeightType, Bind(setting::AntennaHeightType),
+                 {{TextId::Slant, AntennaHeightType::Slant}, {TextId::Vertical, AntennaHeightType::Vertical}});
+  form.AddAction(TextId::Antenna, OpenAntennaParameters, AntennaName);
+}
+
+void AddRecordingRows(FormScreen& form) {
+  form.AddChoice(TextId::RecordingInterval, Bind(setting::RawDataInterval), Seconds({1, 2, 5, 10, 15, 20, 30}));
+  form.AddText(TextId::ReceiverId, Bind(setting::ReceiverId), kReceiverIdLength, RefuseId);
+}
+
+void AddWholeNumberRow(FormScreen& form, KitText caption, const Setting<int>& field, int lowest, int highest) {
+  form.AddEntry<double>(std::move(caption),
+                        {[field] { return ReadSettings(field); },
+                         [field](double value) { WriteSettings(field, static_cast<int>(value)); }},
+                        NumberFormat(lowest, highest, 0));
+}
+
+Options Seconds(std::initializer_list<int> values) {
+  Options options;
+  for (const int value : values) options.emplace_back(Format("%d ", value).append(Text(TextId::UnitSec)), value);
+  return options;
+}
+
+}  // namespace plotvista

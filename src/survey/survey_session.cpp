@@ -1,0 +1,144 @@
+#include "survey/survey_session.h"
+
+#include "core/navigate/navigation.h"
+#include "core/store/waypoint_store.h"
+#include "receiver/internal/receiver_requests.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/engine_interface.h"
+#include "survey/control_point_screens.h"
+#include "survey/data_collection.h"
+#include "surveydata/site_id.h"
+
+namespace plotvista {
+namespace {
+
+using engine::DynamicsModel;
+
+/// Long enough for the office to resolve the bar's baseline from the data alone.
+constexpr std::chrono::minutes kTimeOnBar{5};
+
+Failure FailureOf(TextId text) { return {std::string(Text(text))}; }
+
+std::optional<StakeoutTarget> PresentTarget() {
+  const std::optional<int> slot = GetTargetWaypoint();
+  const std::optional<WaypointRecord> waypoint = slot ? GetWaypoint(*slot) : std::nullopt;
+  if (!waypoint) return std::nullopt;
+  return StakeoutTarget{waypoint->name.c_str(), {waypoint->position, waypoint->altitude}};
+}
+
+void AdvanceSite(int steps) {
+  WriteSettings(setting::PointName, AdvanceSurveyPointName(ReadSettings(setting::PointName), steps));
+}
+
+void SetDynamics(DynamicsModel model) { TheEngine().SetDynamic(static_cast<int>(model)); }
+
+}  // namespace
+
+bool SurveySession::OpenFiles(const SurveyPlan& plan) {
+  if (!StartDataCollection()) return false;
+  if (!plan.realTime || TheVectorFile().OpenVectorFile()) return true;
+  StopDataCollection();
+  return false;
+}
+
+SurveySession::SurveySession(const SurveyPlan& plan)
+    : plan_(plan), awaitsInitialisation_(plan.start != SurveyStart::None) {
+  WriteSettings(setting::SurveyKind, plan_.kind);
+  TheSurveyState().sessionOpen = true;
+  TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
+  RequestReceiverObiReset();
+  if (plan_.kind != SurveyKind::Static) NoteDeparture();
+}
+
+std::optional<Duration> SurveySession::TimeLeft() const {
+  if (!endsAt_) return std::nullopt;
+  return std::max(*endsAt_ - TheClock().Now(), Duration::zero());
+}
+
+SurveySession::Activity SurveySession::NextActivity() const {
+  if (awaitsInitialisation_) return Activity::Initialising;
+  return plan_.kind == SurveyKind::Kinematic ? Activity::Tracing : Activity::Occupying;
+}
+
+Result<void> SurveySession::Begin() {
+  const engine::SolutionRecord solution = GetSolutionCopy();
+  if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
+  // A write that failed has ended the file, and without one there would be nothing to post-process.
+  if (!plan_.realTime && !TheRawDataRecorder().StartRawDataSession()) return FailureOf(TextId::WriteErrorNoSpace);
+  const bool onBar = awaitsInitialisation_ && plan_.start == SurveyStart::Bar;
+  if (awaitsInitialisation_ && !onBar && !GetControlPoint(ReadSettings(setting::PointName))) {
+    return FailureOf(TextId::KnownPointNotFound);
+  }
+
+  activity_ = NextActivity();
+  solutionBefore_ = solution.tow;
+  epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
+  TheSurveyState().occupying = activity_ != Activity::Tracing;
+  TheSurveyState().autoPointLogging = plan_.realTime && activity_ == Activity::Tracing;
+  if (activity_ == Activity::Initialising || plan_.OccupiesPoints()) {
+    endsAt_ = TheClock().Now() + (onBar ? kTimeOnBar : std::chrono::seconds(ReadSettings(setting::TimeOnSite)));
+  }
+  if (!plan_.realTime || activity_ == Activity::Tracing) return TheRawDataRecorder().SetRawDataSite({}, onBar);
+
+  // Told that the antenna stands still, the engine averages over the whole occupation.
+  SetDynamics(DynamicsModel::Static);
+  TheVectorFile().BeginOccupation();
+  NoteArrivalAtSite();
+  return {};
+}
+
+Result<void> SurveySession::Complete() {
+  Result<void> stored;
+  if (plan_.realTime) {
+    stored = LogPoint();
+  } else {
+    AdvanceSite(1);
+  }
+  awaitsInitialisation_ = false;
+  Interrupt();
+  return stored;
+}
+
+Result<void> SurveySession::LogPoint() {
+  const engine::SolutionRecord solution = GetSolutionCopy();
+  // A receiver that has fallen silent leaves a solution from before the antenna came here.
+  if (!solution.valid || solution.tow == solutionBefore_) return FailureOf(TextId::CannotLogRealTimePosition);
+  if (!TheVectorFile().LogVectorPoint(solution, plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt)) {
+    return FailureOf(TextId::WriteErrorNoSpace);
+  }
+  // Only a fixed position is good enough to initialise on, or to set a base over.
+  const VectorPoint point = *TheVectorFile().LastPoint();
+  const bool fixed = solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
+  return KeepEnteredSite(point.siteId, fixed ? std::optional(point.mark) : std::nullopt);
+}
+
+/// The office numbers the epochs of a line on from its site ID. In real time the vector file has done the counting.
+int SurveySession::SitesRecorded() const {
+  if (plan_.realTime) return 0;
+  const int epochs = std::max(TheRawDataRecorder().RecordedEpochCount() - epochsBefore_, 0);
+  if (activity_ == Activity::Tracing) return epochs;
+  return plan_.kind == SurveyKind::Static && epochs > 0 ? 1 : 0;
+}
+
+void SurveySession::Interrupt() {
+  if (activity_ == Activity::Travelling) return;
+  TheSurveyState().autoPointLogging = false;
+  TheSurveyState().occupying = false;
+  if (plan_.realTime && activity_ == Activity::Occupying) SetDynamics(DynamicsModel::Adaptive);
+  AdvanceSite(SitesRecorded());
+  if (plan_.kind != SurveyKind::Static) NoteDeparture();
+  activity_ = Activity::Travelling;
+  endsAt_.reset();
+}
+
+Result<void> SurveySession::Close() {
+  if (std::exchange(closed_, true)) return {};
+  Interrupt();
+  TheSurveyState().checkLossOfLock = false;
+  TheSurveyState().sessionOpen = false;
+  StopDataCollection();
+  if (!TheVectorFile().CloseVectorFile()) return FailureOf(TextId::WriteErrorGeneral);
+  return {};
+}
+
+}  // namespace plotvista

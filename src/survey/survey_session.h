@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+
+#include "base/result.h"
+#include "platform/time/clock.h"
+#include "receiver/recording/vector_file_writer.h"
+#include "survey/survey_plan.h"
+
+namespace plotvista {
+
+/// The course of one survey, without its screen: what the antenna is doing, and what goes into the files for it. For the
+/// main thread. A failure's message is for a message box; the survey goes on after it.
+class SurveySession {
+ public:
+  enum class Activity {
+    Travelling,    ///< between two sites
+    Initialising,  ///< on the bar or the known point, for a set time
+    Occupying,     ///< on a mark: for the time on site, or until a static survey ends
+    Tracing,       ///< along a kinematic line, until it is paused
+  };
+
+  /// False, with none of them left open, when a file cannot be created.
+  static bool OpenFiles(const SurveyPlan& plan);
+
+  /// After `OpenFiles`.
+  explicit SurveySession(const SurveyPlan& plan);
+
+  const SurveyPlan& Plan() const { return plan_; }
+  Activity Doing() const { return activity_; }
+  /// Nothing unless the activity ends by itself.
+  std::optional<Duration> TimeLeft() const;
+  /// Whether `Begin` is going to initialise.
+  bool AwaitsInitialisation() const { return awaitsInitialisation_; }
+
+  /// While travelling: takes up the plan's work at the site of the settings.
+  Result<void> Begin();
+  /// When no time is left: stores the point, and goes on to the next site ID.
+  Result<void> Complete();
+  /// Back to travelling. An occupation that is cut short keeps its site ID for another try.
+  void Interrupt();
+  /// Completes the files. Nothing else may follow; a second call does nothing.
+  Result<void> Close();
+
+ private:
+  Activity NextActivity() const;
+  Result<void> LogPoint();
+  /// The site IDs that the activity has used up in the raw-data file.
+  int SitesRecorded() const;
+
+  const SurveyPlan plan_;
+  Activity activity_ = Activity::Travelling;
+  bool awaitsInitialisation_;
+  bool closed_ = false;
+
+  // Of the present activity.
+  std::optional<Duration> endsAt_;
+  int epochsBefore_ = 0;
+  double solutionBefore_ = 0;  ///< GPS seconds of week
+};
+
+}  // namespace plotvista

@@ -1,0 +1,164 @@
+#include "survey/survey_session_screen.h"
+
+#include "base/text.h"
+#include "core/editing/waypoint_editing.h"
+#include "core/navigate/navigation.h"
+#include "core/store/memory_file.h"
+#include "core/store/waypoint_store.h"
+#include "core/values/lengths.h"
+#include "platform/beeper.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/solution_intake.h"
+#include "receiver/stores/receiver_status.h"
+#include "shell/menu/context_menu.h"
+#include "survey/stakeout_screen.h"
+#include "survey/survey_fields.h"
+#include "survey/survey_settings_screen.h"
+
+namespace plotvista {
+namespace {
+
+using Activity = SurveySession::Activity;
+
+constexpr std::chrono::milliseconds kWatchPeriod{500};
+
+void ShowFailure(const Result<void>& result) {
+  if (!result) ShowError(result.Error().message);
+}
+
+std::string TargetName() {
+  const std::optional<int> slot = GetTargetWaypoint();
+  return slot ? GetWaypointDisplayName(*slot) : std::string(kNoValue);
+}
+
+/// "0007 (7)": the last point stored, and how many the file holds.
+std::string FormatStoredPoints() {
+  const std::optional<VectorPoint> last = TheVectorFile().LastPoint();
+  return last ? Format("%s (%d)", last->siteId.c_str(), TheVectorFile().RecordCount()) : std::string(kNoValue);
+}
+
+std::string InDistanceUnit(double metres) {
+  return FormatDistance(static_cast<float>(metres), ReadSettings(setting::DistanceUnit));
+}
+
+std::string FormatObservationRange() {
+  constexpr double kMetresPerKilometre = 1000;
+  return InDistanceUnit(GetObiRecord().observationRange * kMetresPerKilometre);
+}
+
+}  // namespace
+
+SurveySessionScreen::SurveySessionScreen(const SurveyPlan& plan) : FormScreen(TitleOf(plan)), session_(plan) {
+  AddStatusPanel(plan.realTime ? RealTimeStatus() : RecordingStatus());
+  AddCommands();
+  if (plan.kind == SurveyKind::Static) Post([this] { Log(); });
+}
+
+std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
+  return {{SiteField(), ProgressField()},
+          SolutionFields(),
+          AccuracyFields(),
+          {BaselineField(), AntennaHeightField()},
+          {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }},
+           {TextId::Log, FormatStoredPoints}}};
+}
+
+std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {
+  return {{SiteField(), ProgressField()},
+          {SatellitesField(), PdopField()},
+          {ElapsedField(), AntennaHeightField()},
+          {RawFileField()}};
+}
+
+/// What tells the surveyor when to move on.
+StatusField SurveySessionScreen::ProgressField() const {
+  const SurveyPlan& plan = session_.Plan();
+  if (plan.kind == SurveyKind::Static) return {TextId::ObsRange, FormatObservationRange};
+  if (!plan.realTime || plan.OccupiesPoints()) {
+    return {TextId::Remain, [this] { return FormatTimeSpan(session_.TimeLeft()); }};
+  }
+  if (ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time) return ElapsedField();
+  return {TextId::Distance, [] { return InDistanceUnit(GetTravelledDistance()); }};
+}
+
+void SurveySessionScreen::AddCommands() {
+  const SurveyKind kind = session_.Plan().kind;
+  if (kind == SurveyKind::Stakeout) {
+    AddAction(
+        TextId::StakeoutTo, [this] { ChooseTarget(); }, TargetName);
+  }
+  if (kind != SurveyKind::Static) {
+    AddAction([this] { return Text(LogCommand()); }, [this] { Log(); },
+              [this] { return IsTravelling() ? std::string_view() : Text(TextId::Logging); });
+    AddAction(TextId::SurveySettings, [this] {
+      // What is being logged keeps the site and the antenna height that it began with.
+      if (IsTravelling()) OpenNextSiteSettings(session_.Plan());
+    });
+  }
+  AddAction(TextId::Done, [this] { AskToEnd(); });
+}
+
+TextId SurveySessionScreen::LogCommand() const {
+  if (IsTravelling()) return session_.AwaitsInitialisation() ? TextId::Initialize : TextId::Log;
+  return session_.Doing() == Activity::Tracing ? TextId::Pause : TextId::Cancel;
+}
+
+void SurveySessionScreen::Log() {
+  if (!IsTravelling()) return session_.Interrupt();
+  const Result<void> begun = session_.Begin();
+  if (!watching_) WatchOccupation();
+  ShowFailure(begun);
+}
+
+/// By a timer, since a screen gets no refreshes while a page or an alarm covers it.
+void SurveySessionScreen::WatchOccupation() {
+  const std::optional<Duration> left = session_.TimeLeft();
+  watching_ = left > Duration::zero();
+  if (watching_) return SetTimer(kWatchPeriod, [this] { WatchOccupation(); });
+  if (!left) return;
+  const Result<void> completed = session_.Complete();
+  if (completed && BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
+  ShowFailure(completed);
+}
+
+void SurveySessionScreen::ChooseTarget() {
+  if (!IsTravelling()) return;
+  Options waypoints;
+  for (const int slot : GetSortedWaypointList()) waypoints.emplace_back(GetWaypointDisplayName(slot), slot);
+  const std::optional<int> present = GetTargetWaypoint();
+  if (present >= kUserWaypointCount) waypoints.emplace_back(TargetName(), *present);
+  if (waypoints.empty()) return ShowError(TextId::NoWaypointsOrRoutes);
+
+  TheDesktop().Add<ChoiceList>(TextId::StakeoutTo, waypoints, present.value_or(waypoints.front().id), [this](int slot) {
+    if (slot != GetTargetWaypoint() && !GoToWaypoint(slot)) return ShowError(TextId::PositionFixNotComputed);
+    OpenStakeoutCompass([this] { Log(); }, AutoSwitch::On);
+  });
+}
+
+void SurveySessionScreen::AskToEnd() {
+  if (!AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey)) return;
+  const Result<void> closed = session_.Close();
+  // The next site ID and the session letters must outlast a flat battery.
+  if (!SaveMemoryFile()) ShowError(TextId::ErrorWritingFile);
+  ShowFailure(closed);
+  Destroy();
+}
+
+bool SurveySessionScreen::OnKey(Key key) {
+  switch (key) {
+    case Key::Escape: AskToEnd(); return true;
+    case Key::NextPage: OpenStartPage(); return true;
+    case Key::Menu: OpenContextMenu(ScreenKind::Other); return true;
+    case Key::Mark: TheShell().Run(CommandId::MarkCurrentFix); return true;
+    case Key::Survey:
+      // The key also leads back here, so one press too many must not cancel anything.
+      if (IsTravelling()) Log();
+      return true;
+    default: return IsFunctionKey(key) || FormScreen::OnKey(key);
+  }
+}
+
+/// At the program's exit there is nobody left to tell of a failure.
+void SurveySessionScreen::OnDestroy() { std::ignore = session_.Close(); }
+
+}  // namespace plotvista
