@@ -1,5 +1,6 @@
 #include "survey/rtk_init_popup.h"
 
+#include "platform/time/week_time.h"
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/solution/rtk_initialisation.h"
 #include "receiver/solution/solution_intake.h"

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/store/settings.h"
 #include "core/values/units.h"
+#include "platform/time/device_clock.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/solution_intake.h"
 

@@ -2,6 +2,7 @@
 
 #include "core/navigate/navigation.h"
 #include "core/store/waypoint_store.h"
+#include "platform/time/device_clock.h"
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/engine_interface.h"

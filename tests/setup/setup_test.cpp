@@ -9,10 +9,14 @@
 #include "core/values/date_time.h"
 #include "core/values/lengths.h"
 #include "mapstore/map_store.h"
+#include "receiver/positioning.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "setup/setup_menu_screen.h"
+#include "surveydata/control_points.h"
+#include "surveydata/site_descriptions.h"
 #include "tests/support/maps/map_members.h"
+#include "tests/support/receiver/link_spies.h"
 #include "tests/support/shell/test_shell.h"
 
 namespace plotvista::test {
@@ -43,6 +47,8 @@ class SetupTest : public testing::Test, public TestShell {
   void AnswerYes() { screen.TapText("Yes"); }
 
   MapStore maps;
+  HostSpy host;
+  Positioning positioning{{.host = host}};
   TestScreen screen{Time()};
 };
 
@@ -157,6 +163,38 @@ TEST_F(SetupTest, TheReceiverModeSwitchesTheSurveyMenus) {
   EXPECT_TRUE(HasStatus(Status::SurveyMode));
   Choose({"Receiver Mode", "Navigate"});
   EXPECT_FALSE(HasStatus(Status::SurveyMode));
+}
+
+TEST_F(SetupTest, PostProcessingModeRecordsAndHoldsTheStorageUntilItIsLeft) {
+  InsertCard();
+  screen.Open<ReceiverModeScreen>();
+  Choose({"Receiver Mode", "Post-processing"});
+  ASSERT_TRUE(TheRawDataRecorder().IsRecording());
+  ASSERT_TRUE(TheRawDataRecorder().StartRawDataSession());
+  Choose({"Receiver Mode", "Post-processing"});
+  EXPECT_TRUE(TheRawDataRecorder().FileName()) << "the same mode again ends nothing";
+  screen.Press(Key::Escape);
+  Choose({"Storage", "SD Card"});
+  screen.ExpectTexts({"Cannot change"});
+  EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal);
+
+  screen.Press(Key::Enter);
+  TheBaseOutput().StartBaseCorrectionOutput();
+  screen.Open<ReceiverModeScreen>();
+  Choose({"Receiver Mode", "Navigate"});
+  EXPECT_FALSE(TheRawDataRecorder().IsRecording());
+  EXPECT_FALSE(TheBaseOutput().IsRunning()) << "no menu line would be left to stop it";
+}
+
+TEST_F(SetupTest, TheSurveysListsAreClearedOneByOne) {
+  ASSERT_TRUE(StoreControlPoint({"0001", "Church", {}}) && AddSiteDescription("Church"));
+  Choose({"Clear Memory", "Control Points"});
+  AnswerYes();
+  EXPECT_TRUE(GetControlPoints().empty());
+  EXPECT_EQ(GetSiteDescriptions().size(), 1u);
+  screen.Choose("Site Descriptions");
+  AnswerYes();
+  EXPECT_TRUE(GetSiteDescriptions().empty());
 }
 
 TEST_F(SetupTest, EveryPageFitsInEveryLanguage) {

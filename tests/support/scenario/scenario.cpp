@@ -16,13 +16,14 @@ constexpr Milliseconds kHalfSecond{500};
 /// the corrections.
 class FeedWithBaseLink final : public standin::Feed {
  public:
-  FeedWithBaseLink(standin::SimulatedFeed::Settings settings, PseudoTerminal link)
-      : sky_(std::move(settings)), link_(std::move(link)) {}
+  FeedWithBaseLink(standin::SimulatedFeed::Settings settings, PseudoTerminal link, Bytes recorded = {})
+      : sky_(std::move(settings)), link_(std::move(link)), recorded_(std::move(recorded)) {}
 
   std::optional<sky::Instant> NextTime() const override { return sky_.NextTime(); }
   const sky::Navigation& Broadcast() const override { return sky_.Broadcast(); }
 
   Step Take() override {
+    Send(recorded_.TakeUntil(*sky_.NextTime()));
     Step step = sky_.Take();
     Send(std::exchange(step.corrections, {}));
     return step;
@@ -41,6 +42,7 @@ class FeedWithBaseLink final : public standin::Feed {
 
   standin::SimulatedFeed sky_;
   PseudoTerminal link_;
+  sky::Rtcm3Replay recorded_;
 };
 
 }  // namespace
@@ -50,20 +52,33 @@ Scenario::Scenario(engine::Scheduling scheduling) {
   passTime_ = [this](Milliseconds time) { PassTime(time); };
 }
 
-void Scenario::PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base, int baudRate) {
+standin::SimulatedFeed::Settings Scenario::BeginTracks(const sky::Station& rover) {
   screenTime_ = std::chrono::ceil<seconds>(std::max(screenTime_, Time().Now()));
   Advance(screenTime_ - Time().Now());
   track_ = rover.track;
   trackStart_ = EpochTime();
-  if (!base) return receiver_.PlugIn(rover, baudRate);
 
   standin::SimulatedFeed::Settings settings;
   settings.sky.start = sky::AtWeek(trackStart_.week, seconds(std::lround(trackStart_.seconds)));
   settings.rover = rover;
-  settings.base = base;
+  return settings;
+}
+
+PseudoTerminal Scenario::PlugInBaseLink() {
   EXPECT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ModeIndex", "1"));
   EXPECT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ComPort", kCorrectionsPort));
-  receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(std::move(settings), PlugInDataPort(kCorrectionsPort)), baudRate);
+  return PlugInDataPort(kCorrectionsPort);
+}
+
+void Scenario::PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base, int baudRate) {
+  standin::SimulatedFeed::Settings settings = BeginTracks(rover);
+  if (!base) return receiver_.PlugIn(rover, baudRate);
+  settings.base = base;
+  receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(std::move(settings), PlugInBaseLink()), baudRate);
+}
+
+void Scenario::PlugInReceiver(const sky::Station& rover, Bytes corrections) {
+  receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(BeginTracks(rover), PlugInBaseLink(), std::move(corrections)));
 }
 
 void Scenario::PassTime(Milliseconds time) {

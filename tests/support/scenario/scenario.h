@@ -26,6 +26,8 @@ class Scenario : public TestApp {
   /// The tracks begin now. A base station's corrections are only used in a survey mode; its port must be there at the
   /// program's start.
   void PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base = {}, int baudRate = 57600);
+  /// The same with what a base station sent at the same time, in place of a simulated one.
+  void PlugInReceiver(const sky::Station& rover, Bytes corrections);
   ReceiverRig& Receiver() { return receiver_; }
 
   void RunFor(std::chrono::seconds duration) { Screen().Advance(duration); }
@@ -40,6 +42,8 @@ class Scenario : public TestApp {
   double FixError() const;
 
  private:
+  standin::SimulatedFeed::Settings BeginTracks(const sky::Station& rover);
+  PseudoTerminal PlugInBaseLink();
   void PassTime(Milliseconds time);
 
   ReceiverRig receiver_{*this};

@@ -1,0 +1,192 @@
+// A day's work with two units, by their keys alone. The program exists once in a process, so the base runs first, and
+// the rover then lives through the same minutes with what the base sent.
+
+#include <gmock/gmock.h>
+
+#include "core/store/status_word.h"
+#include "core/store/waypoint_store.h"
+#include "navscreens/pages/compass_page.h"
+#include "survey/stakeout_screen.h"
+#include "tests/support/core/test_core.h"
+#include "tests/support/receiver/office_survey_files.h"
+#include "tests/support/scenario/scenario.h"
+#include "tests/support/shell_command.h"
+#include "tools/sky/rinex.h"
+
+namespace plotvista {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// From the ground to the phase centre: 1.931 m of pole, and the antenna's own 0.069 m.
+constexpr double kAntennaHeight = 2;
+constexpr std::chrono::seconds kDay = 330s;
+constexpr std::chrono::seconds kWalkStarts = 280s;
+constexpr double kTolerance = 0.03;
+
+const sky::Ecef kBaseMark = sky::PlaceAt(43.735, 7.42, 58);
+const sky::Ecef kFirstMark = sky::PlaceAt(43.737, 7.417, 64);
+const sky::Ecef kPeg = sky::PlaceAt(43.7371, 7.4171, 64.25);
+
+sky::Ecef AntennaOver(sky::Ecef mark) { return sky::Horizon(mark).Offset({0, 0, kAntennaHeight}); }
+double Apart(const std::array<double, 3>& a, sky::Ecef b) { return std::hypot(a[0] - b.x, a[1] - b.y, a[2] - b.z); }
+
+struct Unit : test::Scenario {
+  void Choose(std::initializer_list<std::string_view> rows) {
+    for (const std::string_view row : rows) Screen().Choose(row);
+  }
+
+  void Enter(std::string_view row, std::initializer_list<std::string_view> lines) {
+    Screen().Choose(row);
+    for (const std::string_view line : lines) {
+      Screen().Type(line);
+      Screen().Press(Key::Enter);
+    }
+  }
+
+  void OpenFromMenu(std::string_view line) {
+    Screen().Press(Key::Menu);
+    Screen().Choose(line);
+  }
+
+  void AnswerYes() { Screen().Press({Key::Left, Key::Enter}); }
+
+  void SwitchOnForRealTime() {
+    StartAtPage();
+    ASSERT_TRUE(RunUntil([] { return HasStatus(Status::PositionAvailable); }));
+    OpenFromMenu("Receiver Mode");
+    Choose({"Receiver Mode", "Real-time"});
+    Screen().Press(Key::Escape);
+  }
+
+  void EnterPoleHeight() {
+    Enter("Antenna Height", {"01931"});
+    Choose({"Height Type", "Vertical"});
+  }
+
+  bool WaitForText(std::string_view text, std::chrono::seconds limit) {
+    return RunUntil([&] { return Screen().Shows(text); }, limit);
+  }
+};
+
+/// All that leaves the base's link port.
+Bytes RunTheBase() {
+  Unit base;
+  PseudoTerminal radio = base.PlugInDataPort("COM1:");
+  sky::Station station;
+  station.track = sky::StandAt(AntennaOver(kBaseMark));
+  station.seed = 2;
+  base.PlugInReceiver(station);
+  base.SwitchOnForRealTime();
+
+  base.OpenFromMenu("Base Station");
+  base.Enter("Position", {"43440600000N", "007251200000E"});
+  base.Enter("Ellipsoidal Elevation", {"+00058000"});
+  base.EnterPoleHeight();
+  base.Enter("Station ID", {"0321"});
+  base.Choose({"Start"});
+
+  Bytes sent;
+  std::array<std::uint8_t, 1024> buffer;
+  const auto listen = [&](Milliseconds patience) {
+    while (const std::size_t count = radio.Read(buffer, patience)) sent.insert(sent.end(), &buffer[0], &buffer[0] + count);
+  };
+  for (; base.Time().Now() < kDay; listen(0ms)) base.RunFor(1s);
+  base.Screen().ExpectTidy("survey-day-base");
+  base.Choose({"Stop"});
+  base.AnswerYes();
+  listen(50ms);
+
+  const std::size_t whenStopped = sent.size();
+  base.RunFor(3s);
+  listen(0ms);
+  EXPECT_EQ(sent.size(), whenStopped);
+  return sent;
+}
+
+void ExpectConvbinReadsTheBase(const Bytes& sent) {
+  const test::TempFolder folder;
+  test::WriteText(folder / "base.rtcm3", AsText(sent));
+  const test::CommandResult run = test::RunCommand({"convbin", "-r", "rtcm3", "-tr", "2026/12/26", "12:00:00", "-v",
+                                                    "3.04", "-o", folder / "base.obs", folder / "base.rtcm3"});
+  const auto epochs = sky::ReadRinexObservations(folder / "base.obs");
+  ASSERT_TRUE(epochs) << run.errors;
+  EXPECT_GT(std::ssize(*epochs), (kDay - 30s).count());
+  EXPECT_LT(Length(epochs->front().position.value() - AntennaOver(kBaseMark)), 0.001);
+}
+
+TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
+  const Bytes corrections = RunTheBase();
+  ExpectConvbinReadsTheBase(corrections);
+
+  Unit rover;
+  rover.WithStoredData([] {
+    EXPECT_TRUE(AddWaypoint({.name = "PEG", .position = test::Degrees(43.7371, 7.4171), .altitude = 64.25}));
+  });
+  sky::Station walker;
+  walker.track = sky::WalkAlong({{AntennaOver(kFirstMark), ToSeconds(kWalkStarts)}, {AntennaOver(kPeg)}}, 1.2);
+  rover.PlugInReceiver(walker, corrections);
+  rover.SwitchOnForRealTime();
+  test::TestScreen& screen = rover.Screen();
+
+  screen.Press(Key::Survey);
+  rover.EnterPoleHeight();
+  rover.Enter("Site ID", {"A1"});
+  rover.Enter("Time on site (sec)", {"0005"});
+  rover.Choose({"Survey mode", "Stakeout", "Start"});
+  ASSERT_TRUE(rover.WaitForText("Fixed", kWalkStarts - 30s));
+  std::cout << "FIG fixed " << ToSeconds(rover.Time().Now()) << " " << rover.FixError() << std::endl;
+  EXPECT_LT(rover.FixError(), kTolerance);
+  EXPECT_EQ(GetSolutionCopy().baseId, "0321");
+  screen.Press(Key::Survey);
+  ASSERT_TRUE(rover.WaitForText("A100 (1)", 10s));
+  screen.ExpectTidy("survey-day-session");
+
+  rover.Choose({"Stakeout to", "PEG"});
+  rover.RunFor(2s);
+  EXPECT_TRUE(screen.Front<StakeoutCompassPage>());
+  screen.ExpectTidy("survey-day-compass");
+  ASSERT_TRUE(rover.RunUntil([&] { return screen.Front<StakeoutScreen>(); }, kDay));
+  rover.RunFor(4s);
+  screen.ExpectTidy("survey-day-stakeout");
+  rover.Choose({"Store"});
+  ASSERT_TRUE(rover.WaitForText("A101 (2)", 10s));
+
+  const std::string fileName = TheVectorFile().FileName().value();
+  screen.Press(Key::Escape);
+  rover.AnswerYes();
+  EXPECT_TRUE(screen.Front<NavigationPage>());
+
+  const test::OfficeVectorFile file = test::ReadVectorFileInTheOffice(rover.PathOf(fileName));
+  ASSERT_EQ(file.points.size(), 2u);
+  for (const test::OfficeVector& point : file.points) EXPECT_EQ(point.type, 4) << "fixed";
+  std::cout << "FIG " << Apart(file.points[0].mark, kFirstMark) << " " << Apart(file.points[1].mark, kPeg) << file.points[1].description << std::endl;
+  EXPECT_LT(Apart(file.points[0].mark, kFirstMark), kTolerance);
+  EXPECT_LT(Apart(file.points[1].mark, kPeg), kTolerance);
+  EXPECT_EQ(file.points[1].pointName, "PEG");
+  EXPECT_THAT(file.points[1].description, testing::MatchesRegex("[EW]0.0[0-2],[NS]0.0[0-2],[-+]0.0[0-2]"));
+}
+
+TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
+  Unit unit;
+  sky::Station station;
+  station.track = sky::StandAt(AntennaOver(kFirstMark));
+  unit.PlugInReceiver(station);
+  unit.StartAtPage();
+  ASSERT_TRUE(unit.RunUntil([] { return HasStatus(Status::PositionAvailable); }));
+  unit.Screen().Press(Key::Survey);
+  unit.EnterPoleHeight();
+  unit.Choose({"Recording interval", "2 sec", "Start"});
+  unit.RunFor(20s);
+  unit.Screen().ExpectTidy("survey-day-static");
+  const std::string fileName = TheRawDataRecorder().FileName().value();
+  EXPECT_EQ(unit.Exit(), Application::Outcome::Ended);
+
+  const test::OfficeRawFile file = test::ReadRawFileInTheOffice(unit.PathOf(fileName));
+  EXPECT_EQ(file.epochs.size(), 10u);
+  EXPECT_THAT(file.notes, testing::Contains(testing::HasSubstr("%FTR=0,0001,\r\n%ANT=000.000,0.000,001.931")));
+  unit.WithStoredData([] { EXPECT_EQ(ReadSettings(setting::PointName), "0002"); });
+}
+
+}  // namespace
+}  // namespace plotvista
