@@ -11,9 +11,9 @@
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "setup/register_setup.h"
-#include "survey/register_survey.h"
 #include "shell/menu/sibling_program.h"
 #include "shell/startup/start_up_screens.h"
+#include "survey/register_survey.h"
 
 namespace plotvista {
 namespace {

@@ -17,7 +17,8 @@ namespace plotvista {
 namespace {
 
 bool IsLoggingData() {
-  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen() || TheRawDataRecorder().IsRecording();
+  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen() ||
+         TheRawDataRecorder().IsRecording();
 }
 
 void UseStorage(int choice) {

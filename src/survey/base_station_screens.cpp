@@ -49,16 +49,17 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
 
 void BaseStationSetupScreen::AddMarkRows() {
   AddSwitch(TextId::CurrentPosition,
-            {[this] { return !mark_; }, [this](bool current) { mark_ = current ? std::nullopt : std::optional(LastMark()); }});
+            {[this] { return !mark_; },
+             [this](bool current) { mark_ = current ? std::nullopt : std::optional(LastMark()); }});
   AddAction(TextId::ControlPoint, [this] {
     ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPoint& point) {
       TakeSiteFrom(point);
       mark_ = point.mark;
     });
   });
-  AddPositionRows(*this,
-                  {[this] { return mark_.value_or(LastMark()); }, [this](const GeodeticPosition& typed) { mark_ = typed; }},
-                  TextId::EllipsoidalElevation);
+  AddPositionRows(
+      *this, {[this] { return mark_.value_or(LastMark()); }, [this](const GeodeticPosition& typed) { mark_ = typed; }},
+      TextId::EllipsoidalElevation);
 }
 
 void BaseStationSetupScreen::Start() {
@@ -82,11 +83,12 @@ void BaseStationSetupScreen::Start() {
 }
 
 BaseStationStatusScreen::BaseStationStatusScreen() : FormScreen(TextId::BaseStationStatus) {
-  AddStatusPanel({{SiteField(), {TextId::StationId, [] { return std::to_string(ReadSettings(setting::BaseStationId)); }}},
-                  {{TextId::BaseStationPosition, FormatMarkPosition, FontId::BArial13}},
-                  {{TextId::EllipsoidalElevation, FormatMarkHeight}, AntennaHeightField()},
-                  {SatellitesField(), PdopField()},
-                  {RawFileField()}});
+  AddStatusPanel(
+      {{SiteField(), {TextId::StationId, [] { return std::to_string(ReadSettings(setting::BaseStationId)); }}},
+       {{TextId::BaseStationPosition, FormatMarkPosition, FontId::BArial13}},
+       {{TextId::EllipsoidalElevation, FormatMarkHeight}, AntennaHeightField()},
+       {SatellitesField(), PdopField()},
+       {RawFileField()}});
   AddAction(TextId::Close, [this] { Destroy(); });
   AddAction(TextId::Stop, [this] { AskToStop(); });
 }

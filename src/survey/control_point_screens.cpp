@@ -25,7 +25,9 @@ class ControlPointScreen : public FormScreen {
   void AddRows() {
     AddText(TextId::Description,
             {[this] { return std::string(point_.description.c_str()); },
-             [this](const std::string& text) { Store({point_.id, text.c_str(), point_.mark}); }},
+             [this](const std::string& text) {
+               Store({point_.id, text.c_str(), point_.mark});
+             }},
             kLongestSiteDescription);
     if (shownMark_) {
       AddPositionRows(*this, {[this] { return *shownMark_; }, [this](const GeodeticPosition& mark) { MoveTo(mark); }},

@@ -10,7 +10,8 @@ namespace plotvista {
 namespace {
 
 bool IsJobRecording() {
-  return JobStore::Exists() && JobStore::Instance().IsFileOpen() && JobStore::Instance().Job()->container.mode == JobMode::PostProcessing;
+  return JobStore::Exists() && JobStore::Instance().IsFileOpen() &&
+         JobStore::Instance().Job()->container.mode == JobMode::PostProcessing;
 }
 
 void NoteSite(const RawSite& site, std::string_view description) {

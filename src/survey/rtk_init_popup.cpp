@@ -20,7 +20,8 @@ WeekTime TimeOf(const engine::SolutionRecord& solution) { return {solution.wn, s
 class RtkProgressScreen : public FormScreen {
  public:
   explicit RtkProgressScreen(TextId method) : FormScreen(TextId::Initialization) {
-    AddStatusPanel({{{TextId::InitMode, method}}, SolutionFields(), AccuracyFields(), {BaselineField(), ElapsedField()}});
+    AddStatusPanel(
+        {{{TextId::InitMode, method}}, SolutionFields(), AccuracyFields(), {BaselineField(), ElapsedField()}});
     AddAction(TextId::Cancel, [this] { AskToGiveUp(); });
   }
 
@@ -53,7 +54,8 @@ void AddRepetitionRow(FormScreen& form) {
   std::atomic<int>& interval = ReceiverRequests::Instance().engineResetInterval;
   Options options = Seconds({60, 120, 300, 600});
   options.insert(options.begin(), {TextId::Off, 0});
-  form.AddChoice<int>(TextId::Interval, {[&interval] { return interval.load(); }, [&interval](int seconds) { interval = seconds; }},
+  form.AddChoice<int>(TextId::Interval,
+                      {[&interval] { return interval.load(); }, [&interval](int seconds) { interval = seconds; }},
                       options);
 }
 

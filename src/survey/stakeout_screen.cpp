@@ -11,7 +11,9 @@ namespace {
 
 /// One component of the way to the target, under the name of its direction.
 StatusField Component(double LocalOffset::*axis, TextId positive, TextId negative) {
-  const auto caption = [=] { return Text(ComputeStakeoutOffset().value_or(LocalOffset()).*axis < 0 ? negative : positive); };
+  const auto caption = [=] {
+    return Text(ComputeStakeoutOffset().value_or(LocalOffset()).*axis < 0 ? negative : positive);
+  };
   const auto length = [=] {
     const std::optional<LocalOffset> way = ComputeStakeoutOffset();
     return FormatSurveyLength(way ? std::optional(std::abs((*way).*axis)) : std::nullopt);

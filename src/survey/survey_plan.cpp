@@ -34,7 +34,9 @@ SurveyPlan ReadSurveyPlan() {
   return plan;
 }
 
-std::span<const SurveyKindNames> SurveyKindsOf(bool realTime) { return realTime ? kRealTimeKinds : kPostProcessingKinds; }
+std::span<const SurveyKindNames> SurveyKindsOf(bool realTime) {
+  return realTime ? kRealTimeKinds : kPostProcessingKinds;
+}
 
 TextId TitleOf(const SurveyPlan& plan) { return FindKind(plan.realTime, plan.kind).title; }
 

@@ -116,9 +116,8 @@ Result<void> SurveySession::LogPoint() {
 /// The office numbers the epochs of a line on from its site ID. In real time the vector file has done the counting.
 int SurveySession::SitesRecorded() const {
   if (plan_.realTime) return 0;
-  const int epochs = std::max(TheRawDataRecorder().RecordedEpochCount() - epochsBefore_, 0);
-  if (activity_ == Activity::Tracing) return epochs;
-  return plan_.kind == SurveyKind::Static && epochs > 0 ? 1 : 0;
+  if (activity_ == Activity::Tracing) return std::max(TheRawDataRecorder().RecordedEpochCount() - epochsBefore_, 1);
+  return plan_.kind == SurveyKind::Static ? 1 : 0;
 }
 
 void SurveySession::Interrupt() {

@@ -9,8 +9,8 @@
 
 namespace plotvista {
 
-/// The course of one survey, without its screen: what the antenna is doing, and what goes into the files for it. For the
-/// main thread. A failure's message is for a message box; the survey goes on after it.
+/// The course of one survey, without its screen: what the antenna is doing, and what goes into the files for it. For
+/// the main thread. A failure's message is for a message box; the survey goes on after it.
 class SurveySession {
  public:
   enum class Activity {

@@ -55,12 +55,12 @@ SurveySessionScreen::SurveySessionScreen(const SurveyPlan& plan) : FormScreen(Ti
 }
 
 std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
-  return {{SiteField(), ProgressField()},
-          SolutionFields(),
-          AccuracyFields(),
-          {BaselineField(), AntennaHeightField()},
-          {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }},
-           {TextId::Log, FormatStoredPoints}}};
+  return {
+      {SiteField(), ProgressField()},
+      SolutionFields(),
+      AccuracyFields(),
+      {BaselineField(), AntennaHeightField()},
+      {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }}, {TextId::Log, FormatStoredPoints}}};
 }
 
 std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {

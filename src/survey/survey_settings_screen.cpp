@@ -56,7 +56,8 @@ void SurveySettingsScreen::AddRows() {
   AddChoice<SurveyKind>(TextId::SurveyMode, {[plan] { return plan.kind; }, Bind(setting::SurveyKind, rebuild).set},
                         KindOptions(plan.realTime));
   if (plan.NeedsUnbrokenLock()) {
-    AddChoice<int>(TextId::InitMode, {[plan] { return static_cast<int>(plan.start); }, Bind(setting::SurveyOption, rebuild).set},
+    AddChoice<int>(TextId::InitMode,
+                   {[plan] { return static_cast<int>(plan.start); }, Bind(setting::SurveyOption, rebuild).set},
                    {{TextId::NoneInBrackets, SurveyStart::None},
                     {TextId::Bar, SurveyStart::Bar},
                     {TextId::Known, SurveyStart::KnownPoint}});

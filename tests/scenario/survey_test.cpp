@@ -32,6 +32,10 @@ sky::Ecef AntennaOver(sky::Ecef mark) { return sky::Horizon(mark).Offset({0, 0, 
 double Apart(const std::array<double, 3>& a, sky::Ecef b) { return std::hypot(a[0] - b.x, a[1] - b.y, a[2] - b.z); }
 
 struct Unit : test::Scenario {
+  Unit() {
+    WithStoredData([] { WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres); });
+  }
+
   void Choose(std::initializer_list<std::string_view> rows) {
     for (const std::string_view row : rows) Screen().Choose(row);
   }
@@ -89,7 +93,8 @@ Bytes RunTheBase() {
   Bytes sent;
   std::array<std::uint8_t, 1024> buffer;
   const auto listen = [&](Milliseconds patience) {
-    while (const std::size_t count = radio.Read(buffer, patience)) sent.insert(sent.end(), &buffer[0], &buffer[0] + count);
+    while (const std::size_t count = radio.Read(buffer, patience))
+      sent.insert(sent.end(), &buffer[0], &buffer[0] + count);
   };
   for (; base.Time().Now() < kDay; listen(0ms)) base.RunFor(1s);
   base.Screen().ExpectTidy("survey-day-base");
@@ -120,9 +125,8 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   ExpectConvbinReadsTheBase(corrections);
 
   Unit rover;
-  rover.WithStoredData([] {
-    EXPECT_TRUE(AddWaypoint({.name = "PEG", .position = test::Degrees(43.7371, 7.4171), .altitude = 64.25}));
-  });
+  rover.WithStoredData(
+      [] { EXPECT_TRUE(AddWaypoint({.name = "PEG", .position = test::Degrees(43.7371, 7.4171), .altitude = 64.25})); });
   sky::Station walker;
   walker.track = sky::WalkAlong({{AntennaOver(kFirstMark), ToSeconds(kWalkStarts)}, {AntennaOver(kPeg)}}, 1.2);
   rover.PlugInReceiver(walker, corrections);
@@ -135,7 +139,6 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   rover.Enter("Time on site (sec)", {"0005"});
   rover.Choose({"Survey mode", "Stakeout", "Start"});
   ASSERT_TRUE(rover.WaitForText("Fixed", kWalkStarts - 30s));
-  std::cout << "FIG fixed " << ToSeconds(rover.Time().Now()) << " " << rover.FixError() << std::endl;
   EXPECT_LT(rover.FixError(), kTolerance);
   EXPECT_EQ(GetSolutionCopy().baseId, "0321");
   screen.Press(Key::Survey);
@@ -160,7 +163,6 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   const test::OfficeVectorFile file = test::ReadVectorFileInTheOffice(rover.PathOf(fileName));
   ASSERT_EQ(file.points.size(), 2u);
   for (const test::OfficeVector& point : file.points) EXPECT_EQ(point.type, 4) << "fixed";
-  std::cout << "FIG " << Apart(file.points[0].mark, kFirstMark) << " " << Apart(file.points[1].mark, kPeg) << file.points[1].description << std::endl;
   EXPECT_LT(Apart(file.points[0].mark, kFirstMark), kTolerance);
   EXPECT_LT(Apart(file.points[1].mark, kPeg), kTolerance);
   EXPECT_EQ(file.points[1].pointName, "PEG");

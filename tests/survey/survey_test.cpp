@@ -35,6 +35,7 @@ class SurveyTest : public testing::Test, public TestShell {
     RegisterSurvey(shell);
     RecordingPage::FillIn(shell);
     SetExternalAntennaConnected(true);
+    WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
   }
 
   void SetMode(ReceiverMode mode, SurveyKind kind = SurveyKind::Static) {
@@ -309,12 +310,15 @@ class SurveyLayoutTest : public SurveyTest, public testing::WithParamInterface<i
   SurveyLayoutTest() {
     WriteSettings(setting::Language, GetParam());
     screen.Do(ApplyLanguageSetting);
+    WriteSettings(setting::AltitudeUnit, AltitudeUnit::Feet);  // The longer figures.
     WriteSettings(setting::AntennaHeight, 1.875);
     WriteSettings(setting::SiteDescription, "Boundary stone, north");
     EXPECT_TRUE(StoreControlPoint({"PIL1", "Boundary stone, north", kHere}) && AddSiteDescription("Kerb"));
   }
 
-  void Check(std::string_view name) { screen.ExpectTidy("survey-" + std::to_string(GetParam()) + "-" + std::string(name)); }
+  void Check(std::string_view name) {
+    screen.ExpectTidy("survey-" + std::to_string(GetParam()) + "-" + std::string(name));
+  }
 
   void OpenRow(int row) {
     screen.Press(Key::Home);
