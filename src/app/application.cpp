@@ -8,6 +8,7 @@
 #include "navscreens/pages/register_pages.h"
 #include "navscreens/register_waypoints_and_routes.h"
 #include "platform/time/device_clock.h"
+#include "search/register_search.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "setup/register_setup.h"
@@ -75,6 +76,7 @@ void Application::RegisterFeatures() {
   if (!commandLine_.noScreen) RegisterMapPage(shell_);
   RegisterNavigationPages(shell_);
   RegisterWaypointsAndRoutes(shell_);
+  RegisterSearch(shell_);
   RegisterSetup(shell_);
   RegisterSurvey(shell_);
 }

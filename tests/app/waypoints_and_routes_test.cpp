@@ -26,7 +26,6 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
       WriteSettings(setting::ZoomLevel, 5);
     });
     StartAtPage(PageId::Map);
-    PlugInWaypointLists();
     Screen().Advance(std::chrono::seconds(15));  // Alarms wait that long.
     DeliverFix(here_);
   }
@@ -37,8 +36,13 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     Screen().Type(text);
     Screen().Press(Key::Enter);
   }
+  /// From the start of the search: the user's waypoints, with any name.
+  void ListWaypoints() { Screen().Press(Key::Enter, 2); }
+  void LeaveSearch() { Screen().Press(Key::Escape, 3); }
+
   void WaypointMenu(int row, std::string_view line) {
     Menu("GOTO");
+    ListWaypoints();
     Screen().Press(Key::Down, row);
     Menu(line);
   }
@@ -67,6 +71,7 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     Screen().Press(Key::Down, 2);
     Enter("BY THE OAK");
     Screen().Press(Key::Enter);
+    LeaveSearch();
 
     for (const char* bearing : {"00000", "09000", "18000"}) {
       Menu("Projection");
@@ -78,13 +83,15 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     EXPECT_LT(MetresBetween(PlaceOf("PRJ002"), Offset(kCrossroads, 0, 200)), 0.02);
     WaypointMenu(3, "Delete WPT");
     AnswerQuestion(Screen(), Answer::Yes);
+    LeaveSearch();
     EXPECT_EQ(FindWaypointByName("PRJ003"), std::nullopt);
   }
 
   void GoToAndArrive() {
     Menu("GOTO");
+    ListWaypoints();
     Screen().Choose("PRJ001");
-    AnswerQuestion(Screen(), Answer::Yes);
+    Screen().Press(Key::Enter);
     EXPECT_EQ(TargetName(), "PRJ001");
     EXPECT_EQ(WalkTo(PlaceOf("PRJ001")), 1);
   }
@@ -93,6 +100,7 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     Screen().Choose(row);
     for (const std::string_view name : names) {
       Screen().Press(Key::Enter);
+      ListWaypoints();
       Screen().Choose(name);
     }
     Screen().Press({Key::Down, Key::Enter});
@@ -104,6 +112,7 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     BuildRoute("1 Empty", {"CAMP", "PRJ001"});
     Screen().Press({Key::Enter, Key::Down});
     Menu("Insert WPT");
+    ListWaypoints();
     Screen().Choose("PRJ002");
     Menu("Save Route");
     Menu("Reverse Route");

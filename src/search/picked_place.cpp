@@ -1,0 +1,48 @@
+#include "search/picked_place.h"
+
+#include "core/editing/waypoint_editing.h"
+#include "core/store/waypoint_store.h"
+#include "mapview/relief/elevations.h"
+
+namespace plotvista {
+namespace {
+
+/// The kind of a route point whose waypoint was made for the route, and goes with it.
+constexpr std::uint16_t kFoundPoint = 1;
+
+/// So that a round trip, or a second route, does not fill the user's list with copies.
+std::optional<int> FindWaypointMadeFor(const SearchHit& hit) {
+  for (const int slot : GetSortedWaypointList()) {
+    const std::optional<WaypointRecord> waypoint = GetWaypoint(slot);
+    if (waypoint && waypoint->kind == WaypointKind::Marked && waypoint->position == hit.position &&
+        hit.name.starts_with(GetWaypointDisplayName(slot))) {
+      return slot;
+    }
+  }
+  return std::nullopt;
+}
+
+/// The go-to holds at most one of the two.
+int ChooseTemporarySlot() { return IsWaypointUsedByRoute(kMapPointSlot) ? kTemporaryGoToSlot : kMapPointSlot; }
+
+}  // namespace
+
+GeodeticPosition PlaceOnTerrain(LatLon position) {
+  return {position, static_cast<float>(SampleElevation(position).value_or(0))};
+}
+
+bool HandOverHit(const SearchHit& hit, WaypointFinder::Purpose purpose, const WaypointFinder::Receiver& receiver) {
+  if (hit.slot) {
+    receiver({*hit.slot});
+    return true;
+  }
+  const bool lasting = purpose == WaypointFinder::Purpose::RoutePoint;
+  std::optional<int> slot = lasting ? FindWaypointMadeFor(hit) : ChooseTemporarySlot();
+  if (!lasting || !slot) slot = CreateWaypoint(slot, PlaceOnTerrain(hit.position), hit.name);
+  if (!slot) return false;
+  receiver({*slot, kFoundPoint});
+  if (!lasting) DeleteWaypoint(*slot);
+  return true;
+}
+
+}  // namespace plotvista

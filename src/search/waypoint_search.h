@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "search/search_hit.h"
+
+namespace plotvista {
+
+/// Nothing for a free slot.
+std::optional<SearchHit> DescribeWaypoint(int slot);
+
+/// The user's waypoints whose names begin with `prefix`, in alphabetical order. Case does not count.
+SearchHits FindWaypointsByName(std::string_view prefix);
+/// All of them, nearest first.
+SearchHits FindNearestWaypoints(LatLon origin);
+
+}  // namespace plotvista

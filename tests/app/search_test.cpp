@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "core/editing/route_editing.h"
+#include "core/navigate/navigation.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "navscreens/mapviews/map_object_view.h"
+#include "shell/screens/navigation_page.h"
+#include "tests/support/app/test_app.h"
+#include "tests/support/maps/test_maps.h"
+#include "tests/support/test_paths.h"
+#include "tests/support/waypoints/test_waypoints.h"
+
+namespace plotvista::test {
+namespace {
+
+/// The whole program in Monaco, by keys alone.
+class SearchInMonaco : public testing::Test, public TestApp {
+ protected:
+  void SetUp() override {
+    REQUIRE_FIELD_DATA();
+    InstallBuiltMap(ContainerSlot::Base);
+    WriteContainer("detail00.imi", MonacoMap());
+    WithStoredData([] {
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      WriteSettings(setting::ShowMapTips, false);
+    });
+    StartAtPage();
+    DeliverFix(here_);
+  }
+
+  void FindByName(std::string_view topic, std::string_view prefix) {
+    Screen().Press(Key::Left);
+    Screen().Choose(topic);
+    Screen().Type(prefix);
+    Screen().Press(Key::Enter);
+  }
+
+  void FindNearestRestaurants() {
+    Screen().Press(Key::Right);
+    for (const char* row : {"POI's", "Food & Drink", "Restaurant"}) Screen().Choose(row);
+  }
+
+  /// From the list, where it is selected. The map must know the object under its cursor by that name.
+  void ShowOnMapAndGoTo(const std::string& name, const std::string& picture) {
+    EXPECT_EQ(Screen().FocusedText(), name);
+    Screen().ExpectTidy(picture + "-list");
+    Screen().Press(Key::Enter);
+    Screen().ExpectTidy(picture + "-info");
+    Screen().Press({Key::Down, Key::Enter});
+    ASSERT_TRUE(Screen().Front<MapObjectView>());
+    Screen().ExpectTidy(picture + "-map");
+    EXPECT_GT(std::ranges::count(TheMapView().Info().objects, name, &MapObject::name), 0);
+    const LatLon shown = TheMapView().ActivePosition();
+
+    Screen().Press({Key::Escape, Key::Up, Key::Enter});
+    EXPECT_TRUE(Screen().Front<NavigationPage>());
+    EXPECT_EQ(TargetName(), name);
+    EXPECT_LT(MetresBetween(GetWaypoint(GetTargetWaypoint().value())->position, shown), 0.1);
+  }
+
+  const LatLon here_ = Degrees(43.7352, 7.4185);
+};
+
+TEST_F(SearchInMonaco, FindsAStreetByName) {
+  ChooseFromMenu(Screen(), "GOTO");
+  FindByName("Streets, Roads", "rue gri");
+  EXPECT_EQ(Screen().ListRows(), std::vector<std::string>{"Rue Grimaldi"});
+  ShowOnMapAndGoTo("Rue Grimaldi", "search-street");
+}
+
+TEST_F(SearchInMonaco, FindsTheNearestRestaurant) {
+  ChooseFromMenu(Screen(), "GOTO");
+  FindNearestRestaurants();
+  ShowOnMapAndGoTo("La Meranda", "search-restaurant");
+}
+
+TEST_F(SearchInMonaco, BuildsARouteThatTakesItsFoundPointsWithIt) {
+  AddTestWaypoint("HOME", here_);
+  ChooseFromMenu(Screen(), "Routes");
+  Screen().Choose("1 Empty");
+  const auto addPoint = [this](const std::function<void()>& find) {
+    Screen().Press(Key::Enter);
+    find();
+    Screen().Press(Key::Enter);
+  };
+  addPoint([this] { FindNearestRestaurants(); });
+  addPoint([this] { FindByName("User Waypoint", "h"); });
+  addPoint([this] { FindByName("Streets, Roads", "rue grim"); });
+  addPoint([this] { FindNearestRestaurants(); });
+  Screen().ExpectTidy("search-route");
+  ChooseFromMenu(Screen(), "Save Route");
+
+  StartAtPage();
+  EXPECT_EQ(RouteNames(0), "La Meranda HOME Rue Grimaldi La Meranda");
+  EXPECT_EQ(CountUserWaypoints(), 3);
+  ChooseFromMenu(Screen(), "Routes");
+  Screen().Press(Key::Down);
+  ChooseFromMenu(Screen(), "Delete Route");
+  AnswerQuestion(Screen(), Answer::Yes);
+  EXPECT_EQ(CountUserWaypoints(), 1);
+}
+
+}  // namespace
+}  // namespace plotvista::test
