@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -56,8 +57,11 @@ struct ParamEntry {
   std::variant<int Record::*, double Record::*, bool Record::*, std::string Record::*, SvSet Record::*> field;
 };
 
-template <typename Record, std::size_t Count>
-void ApplyParamFile(std::string_view text, const ParamEntry<Record> (&entries)[Count], Record& record) {
+template <typename Record>
+using ParamTable = std::span<const ParamEntry<Record>>;
+
+template <typename Record>
+void ApplyParamFile(std::string_view text, ParamTable<Record> entries, Record& record) {
   for (const ParamLine& line : SplitParamFile(text)) {
     for (const ParamEntry<Record>& entry : entries) {
       if (line.key != ParamKey(entry.description)) continue;

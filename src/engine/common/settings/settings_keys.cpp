@@ -1,7 +1,6 @@
 #include "engine/common/settings/settings_keys.h"
 
 #include "base/text.h"
-#include "engine/common/settings/param_file.h"
 
 namespace plotvista::engine {
 namespace {
@@ -236,13 +235,13 @@ constexpr ParamEntry<KfpSettings> kKfpKeys[] = {
 
 }  // namespace
 
-void ReadParameters(std::string_view text, DataInSettings& settings) { ApplyParamFile(text, kDataInKeys, settings); }
-void ReadParameters(std::string_view text, MainSettings& settings) { ApplyParamFile(text, kMainKeys, settings); }
-void ReadParameters(std::string_view text, SuppSettings& settings) { ApplyParamFile(text, kSuppKeys, settings); }
-void ReadParameters(std::string_view text, ArrowSettings& settings) { ApplyParamFile(text, kArrowKeys, settings); }
-void ReadParameters(std::string_view text, PpTstSettings& settings) { ApplyParamFile(text, kPpTstKeys, settings); }
-void ReadParameters(std::string_view text, FstSettings& settings) { ApplyParamFile(text, kFstKeys, settings); }
-void ReadParameters(std::string_view text, KfpSettings& settings) { ApplyParamFile(text, kKfpKeys, settings); }
+ParamTable<DataInSettings> KeysOf(const DataInSettings&) { return kDataInKeys; }
+ParamTable<MainSettings> KeysOf(const MainSettings&) { return kMainKeys; }
+ParamTable<SuppSettings> KeysOf(const SuppSettings&) { return kSuppKeys; }
+ParamTable<ArrowSettings> KeysOf(const ArrowSettings&) { return kArrowKeys; }
+ParamTable<PpTstSettings> KeysOf(const PpTstSettings&) { return kPpTstKeys; }
+ParamTable<FstSettings> KeysOf(const FstSettings&) { return kFstKeys; }
+ParamTable<KfpSettings> KeysOf(const KfpSettings&) { return kKfpKeys; }
 
 void ReadParameters(std::string_view text, ExtraParameters& extra) {
   for (const ParamLine& line : SplitParamFile(text)) {
