@@ -29,7 +29,7 @@ bool FailStart(TextId reason) {
 /// For this run only: what is saved stays the user's choice.
 void OverrideSettingsForNoScreen() {
   OverrideSetting(setting::RasterMapName, "");
-  OverrideSetting(setting::DetailMapName, "invalidX.img");
+  OverrideSetting(setting::DetailMapName, std::string(kNoDetailMapName));
   OverrideSetting(setting::CurrentPage, PageId::SatelliteStatus);
   OverrideSetting(setting::NmeaOutputOn, false);
 }

@@ -87,8 +87,7 @@ void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
   std::optional<RasterMap> raster;
   if (file.name != slot.offName) {
     Result<RasterMap> opened = RasterMap::Open(file.name, file.volume);
-    // A name that the setting cuts short would not be found again at the next start.
-    if (!opened || file.name.size() >= slot.name.width) return ShowError(FormatText(TextId::InvalidFile, file.name));
+    if (!opened) return ShowError(FormatText(TextId::InvalidFile, file.name));
     raster.emplace(std::move(*opened));
   }
   StoreChoice(slot, file);
@@ -137,6 +136,16 @@ std::vector<MapCatalogEntry> EntriesOf(const MapCatalog& catalog) {
   return {catalog.Entries().begin(), catalog.Entries().end()};
 }
 
+/// The default base map may be named like a detail map, and is then in neither catalog.
+std::vector<MapCatalogEntry> BaseMapsOnOffer(const MapCatalogs& catalogs) {
+  std::vector<MapCatalogEntry> files = EntriesOf(catalogs.BaseMaps());
+  if (catalogs.DefaultBaseMapName() == kDefaultBaseMapName) return files;
+  for (const Volume volume : kStorageVolumes) {
+    std::ranges::copy(ListMatchingFiles(volume, catalogs.DefaultBaseMapName()), std::back_inserter(files));
+  }
+  return files;
+}
+
 }  // namespace
 
 void ApplyMapSettings() {
@@ -165,11 +174,13 @@ void OpenMapSetup() {
 
 void OpenMapSelection() {
   MapCatalogs& catalogs = MapCatalogs::Instance();
+  catalogs.ListDetailMaps();
+  catalogs.ListBaseMaps();
   const MapSlot slots[] = {
       {TextId::Basemap, setting::BaseMapName, setting::BaseMapVolume, std::nullopt, "", kBaseMarkerMember,
-       EntriesOf(catalogs.ListBaseMaps())},
+       BaseMapsOnOffer(catalogs)},
       {TextId::DetailMap, setting::DetailMapName, setting::DetailMapVolume, TextId::DetailMapOff, kNoDetailMapName,
-       kMapListMember, EntriesOf(catalogs.ListDetailMaps())},
+       kMapListMember, EntriesOf(catalogs.DetailMaps())},
       {TextId::RasterMap, setting::RasterMapName, setting::RasterMapVolume, TextId::RasterMapOff, "", std::nullopt,
        ListRasterMaps()},
   };

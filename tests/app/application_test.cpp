@@ -91,6 +91,12 @@ TEST_F(ApplicationThreads, NeedsABaseMap) {
   Start().ExpectTexts({"Error", "Basemap corrupted"});
   EXPECT_EQ(Exit(), Outcome::StartFailed);
 
+  Members withBrokenLayer = SmallestBaseMap();
+  std::ranges::find(withBrokenLayer, "borders.lay", &mkmap::Member::name)->content.front() = 0;
+  WriteBytes(PathOf(kDefaultBaseMapName), *mkmap::EncodeContainer(withBrokenLayer));
+  Start().ExpectTexts({"Error", "Basemap corrupted"});
+  EXPECT_EQ(Exit(), Outcome::StartFailed);
+
   std::filesystem::remove(PathOf(kDefaultBaseMapName));
   Start().ExpectTexts({"Error", "Basemap not found"});
   Screen().Press(Key::Enter);

@@ -100,7 +100,6 @@ TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   TestApp app;
   const TestGeoTiff photo{.mark = {200, 130}, .markAt = {9.9, 49.2}};
   photo.Write(app.PathOf("photo.tif"));
-  photo.Write(app.PathOf("fourteen_c.tif"));
   WriteText(app.PathOf("notes.tif"), "no picture");
   const auto choose = [&](std::string_view file) {
     app.Screen().Do(OpenMapSelection);
@@ -118,11 +117,9 @@ TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   screen.Refresh();
   screen.ExpectTidy("raster-track-up");
 
-  for (const char* unusable : {"notes.tif", "fourteen_c.tif"}) {
-    choose(unusable);
-    EXPECT_TRUE(screen.Shows("Invalid")) << unusable;
-    screen.Press({Key::Enter, Key::Escape});
-  }
+  choose("notes.tif");
+  EXPECT_TRUE(screen.Shows("Invalid"));
+  screen.Press({Key::Enter, Key::Escape});
   EXPECT_EQ(ReadSettings(setting::RasterMapName), "photo.tif");
 
   app.StartAtPage(PageId::Map);

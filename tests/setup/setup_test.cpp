@@ -152,6 +152,12 @@ TEST_F(SetupTest, OnlyASoundMapIsChosenAndThatRestartsTheProgram) {
   EXPECT_EQ(ReadSettings(setting::DetailMapName), "town.imi");
 }
 
+TEST_F(SetupTest, ABaseMapNamedLikeADetailMapIsOfferedAsABaseMap) {
+  WriteContainer("basemap.imi", {TextMember("meta.cfg", "")});
+  Choose({"Select Map", "Basemap", "basemap.imi"});
+  EXPECT_EQ(ReadSettings(setting::BaseMapName), "basemap.imi");
+}
+
 TEST_F(SetupTest, ContrastChangesThePicture) {
   Choose({"Contrast", "0"});
   EXPECT_THAT(screen.Picture().Pixels(), testing::Not(testing::Contains(colour::White)));

@@ -54,7 +54,9 @@ int main(int argc, char** argv) {
   app.add_option("--layers", arguments.layers, "The table from tags to layers, such as data/maps/detail_layers.txt")
       ->required();
   app.add_option("--heights", arguments.heights, "The terrain: an ESRI ASCII grid of metres, in degrees of WGS 84");
-  app.add_option("-o,--output", arguments.output, "The map to write: NAME.imi, or NAME.vxb for a base map")->required();
+  app.add_option("-o,--output", arguments.output,
+                 "The map to write: NAME.imi, or NAME.vxb for a base map; the unit lists a NAME of up to 9 characters")
+      ->required();
   app.add_flag_callback(
       "--base", [&] { arguments.map.slot = plotvista::ContainerSlot::Base; }, "Make a base map, not a detail map");
   app.add_option("--name", arguments.map.name, "The map's name, of up to 18 characters");

@@ -140,7 +140,7 @@ std::string NextFreeJobName() {
 
 bool LinkMapOfJob(std::string_view jobFileName) {
   const Volume volume = GetStorageVolume();
-  for (const MapCatalogEntry& map : MapCatalogs::Instance().DetailMaps().Entries()) {
+  for (const MapCatalogEntry& map : MapCatalogs::Instance().DetailMaps().RangeOf(volume).entries) {
     if (map.volume != volume || CompareFolded(BaseNameOf(map.name), BaseNameOf(jobFileName)) != 0) continue;
     WriteSettings(setting::DetailMapVolume, static_cast<int>(volume));
     WriteSettings(setting::DetailMapName, map.name);

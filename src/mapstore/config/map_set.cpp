@@ -53,7 +53,6 @@ Result<void> OpenLayers(MapSet& set) {
     layer.kind = database.Header().kind;
     database.SetBlockCacheSize(layer.blockCacheSize);
   }
-  if (!set.databases->AllOpen()) return Failure{"a layer of the map cannot be read"};
   return {};
 }
 

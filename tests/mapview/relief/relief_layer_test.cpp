@@ -5,6 +5,7 @@
 #include "core/store/settings.h"
 #include "mapview/labels/street_name_placer.h"
 #include "mapview/relief/elevations.h"
+#include "mapview/render/map_renderer.h"
 #include "tests/mapview/cone_map.h"
 #include "tests/support/maps/test_terrain.h"
 
@@ -118,6 +119,30 @@ TEST_F(ReliefLayerTest, FollowsItsConfiguration) {
     OpenSlope(keys);
     EXPECT_FALSE(HasReliefLayer()) << keys;
   }
+}
+
+TEST_F(ReliefLayerTest, TheTownAndItsHillLookTheSameAtAnyMemoryBudget) {
+  MountBuiltMap(ContainerSlot::Base);
+  MountBuiltMap(ContainerSlot::Detail);
+  WriteSettings(setting::ShowTopoLines, true);
+  const auto drawWithin = [this](std::size_t limit) {
+    mapStore.budget.SetLimit(limit);
+    const std::unique_ptr<MapView> town = std::move(*OpenMapView());
+    std::vector<Colour> pixels;
+    for (const int level : {3, 5, 12, 5}) {
+      town->SetZoomLevel(level);
+      town->World().SetViewCentre(kCrossroads);
+      town->World().UpdateLayerVisibility();
+      MapCanvas canvas;
+      DrawMapGroups(town->World(), canvas, kMapImageRect);
+      std::ranges::copy(canvas.Image().Pixels(), std::back_inserter(pixels));
+    }
+    return pixels;
+  };
+  const std::vector<Colour> unlimited = drawWithin(MemBudget::kUnlimited);
+  EXPECT_GT(std::ranges::count(unlimited, kContourColour), 500);
+  EXPECT_TRUE(drawWithin(0) == unlimited);
+  EXPECT_EQ(mapStore.budget.InUse(), 0U);
 }
 
 }  // namespace
