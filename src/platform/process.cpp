@@ -16,7 +16,7 @@ namespace plotvista {
 namespace {
 
 constexpr Milliseconds kPollInterval{5};
-constexpr Milliseconds kTimeToEnd{2000};
+constexpr Milliseconds kTimeToEnd{1500};
 constexpr int kSignalExitBase = 128;
 
 std::filesystem::path ProgramPath() {

@@ -15,7 +15,7 @@
 namespace plotvista {
 
 /// A program that we started, without a shell. One that still runs when the object goes is asked to end, killed if it
-/// has not within two seconds, and waited for.
+/// has not within 1.5 s, and waited for.
 class ChildProcess {
  public:
   static Result<ChildProcess> Start(const std::filesystem::path& program,

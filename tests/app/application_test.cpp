@@ -180,10 +180,10 @@ TEST_F(ApplicationThreads, EmptyBatteryShutsDownWhateverTheUserDoes) {
   screen.Refresh();
   screen.ExpectTidy("app-shutdown");
   screen.Press({Key::Escape, Key::Enter, Key::Menu});
-  screen.Open<TitledDialog>("In between");
-  screen.Press(Key::Escape);
-  screen.Refresh(9);
   EXPECT_TRUE(screen.Front<ShutdownPopup>());
+  screen.Do([] { ShowError("In front of it"); });
+  screen.Refresh(9);
+  EXPECT_TRUE(IsRunning());
   screen.Refresh();
   EXPECT_FALSE(IsRunning());
 

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "app/command_line.h"
+#include "base/sentence.h"
+#include "platform/process.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/test_paths.h"
@@ -34,6 +36,12 @@ class Program : public testing::Test, public TestApp {
     return RunCommand({"env", "-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "PLOTVISTA_HOME=" + Root().string(), "sh", "-c",
                        script, BuildPath("bin/plotvista")});
   }
+
+  /// With a window that nobody sees.
+  Result<ChildProcess> StartWithWindow(const std::string& argument) {
+    return ChildProcess::Start("/usr/bin/env", {"SDL_VIDEODRIVER=dummy", "PLOTVISTA_HOME=" + Root().string(),
+                                                BuildPath("bin/plotvista"), argument});
+  }
 };
 
 TEST_F(Program, ExplainsItselfAndItsFailures) {
@@ -58,6 +66,41 @@ TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
     EXPECT_EQ(result.exitCode, 0) << result.errors;
     EXPECT_TRUE(std::filesystem::exists(PathOf(kMemoryFileName))) << signal;
   }
+}
+
+TEST_F(Program, EndsWithMinusOneWithoutABaseMap) {
+  std::filesystem::remove(PathOf(kDefaultBaseMapName));
+  // The message waits to be confirmed, for which the signal stands in.
+  const CommandResult result = RunScript(R"sh(SDL_VIDEODRIVER=dummy "$0" 2>"$PLOTVISTA_HOME/errors" & id=$!
+      until grep -qs 'Basemap not found' "$PLOTVISTA_HOME/errors"; do kill -0 $id || exit 99; sleep 0.01; done
+      kill $id; wait $id)sh");
+  EXPECT_EQ(result.exitCode, 255) << ReadText(Root() / "errors");
+}
+
+void Say(PseudoTerminal& cable, std::string sentence) {
+  AppendNmeaChecksum(sentence);
+  EXPECT_TRUE(cable.Write(AsBytes(sentence)));
+}
+
+bool Answers(PseudoTerminal& cable) {
+  Say(cable, "$PQVWCMD,MPH");
+  std::uint8_t first[1];
+  return cable.Read(first, Milliseconds(300)) == 1;
+}
+
+TEST_F(Program, RestartsItselfWithoutItsCommandLine) {
+  PseudoTerminal named = PlugInDataPort("COM3:");
+  PseudoTerminal other = PlugInDataPort("COM4:");
+  std::filesystem::copy_file(PathOf(kDefaultBaseMapName), PathOf("OTHER.VXB"));
+  Result<ChildProcess> program = StartWithWindow("COM3");
+  ASSERT_TRUE(program);
+  ASSERT_TRUE(Eventually([&] { return Answers(named); }));
+  EXPECT_FALSE(Answers(other));
+
+  Say(named, "$PQVWCMD,MAP,10OTHER.VXB");
+  ASSERT_TRUE(Eventually([&] { return Answers(other); }));
+  Say(other, "$DIRAD,EXIT");
+  EXPECT_EQ(program->Wait(std::chrono::seconds(30)), 0);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "base/code_page.h"
+#include "kit/controls/edit_string.h"
 #include "kit/fonts/font_table.h"
 #include "tests/support/device/test_device.h"
 #include "tests/support/screen/test_screen.h"
@@ -120,6 +121,20 @@ TEST(CustomFonts, ReplaceTheNamedFontsWhileTheCustomLanguageIsOn) {
   Painter(surface).DrawText({1, 1}, "A", FontId::Arial11, colour::Red);
   EXPECT_EQ(std::ranges::count(surface.Pixels(), colour::Red), 3);
   EXPECT_EQ(surface.At({2, 2}), colour::Red);
+}
+
+TEST(CustomFontsThreads, AnEntryNeverSplitsADoubleByteCharacter) {
+  FontTable table;
+  table.SetCustomFonts(std::move(*ParseCustomFonts(kCustomFile)));
+  table.SelectFontTable(true);
+  const std::string wide = "\xB0\xA1";
+  TestScreen screen;
+  auto& entry = screen.Open<KitWindow>().Add<KitEditString>(Rect{9, 57, 230, 81}, wide + "A" + wide + wide, 20,
+                                                            TextStyle{FontId::Arial11});
+  screen.Press({Key::End, Key::Left, Key::Backspace, Key::Home, Key::Right, Key::Delete});
+  EXPECT_EQ(entry.GetText(), wide + wide);
+  screen.Press(Key::Delete);
+  EXPECT_EQ(entry.GetText(), wide);
 }
 
 TEST(CustomFonts, AMalformedFileIsRefusedWithItsLine) {

@@ -5,6 +5,23 @@
 #include "kit/desktop.h"
 
 namespace plotvista {
+namespace {
+
+/// Where the character that starts at `position` ends. In a double-byte font it may be two bytes long.
+int NextCharacter(std::string_view text, int position, FontId font) {
+  std::string_view rest = text.substr(position);
+  if (!rest.empty()) GetFont(font).TakeGlyph(rest);
+  return static_cast<int>(text.size() - rest.size());
+}
+
+/// A lead byte cannot be told from a trail byte, so the search starts at the front.
+int PreviousCharacter(std::string_view text, int position, FontId font) {
+  int start = 0;
+  while (NextCharacter(text, start, font) < position) start = NextCharacter(text, start, font);
+  return start;
+}
+
+}  // namespace
 
 KitEditString::KitEditString(Rect bounds, std::string_view text, int lengthLimit, TextStyle style)
     : KitWidget(bounds, Frame::Thin), lengthLimit_(std::max(lengthLimit, 0)), style_(style) {
@@ -44,11 +61,13 @@ bool KitEditString::OnKey(Key key) {
     return true;
   }
   const bool marked = markStart_ != cursor_;
+  const int before = marked ? markStart_ : PreviousCharacter(text_, cursor_, style_.font);
+  const int after = marked ? cursor_ : NextCharacter(text_, cursor_, style_.font);
   switch (key) {
-    case Key::Backspace: Replace(marked ? markStart_ : std::max(cursor_ - 1, 0), cursor_, ""); return true;
-    case Key::Delete: Replace(markStart_, marked ? cursor_ : std::min(cursor_ + 1, Length()), ""); return true;
-    case Key::Left: MoveCursorTo(marked ? markStart_ : cursor_ - 1); return true;
-    case Key::Right: MoveCursorTo(marked ? cursor_ : cursor_ + 1); return true;
+    case Key::Backspace: Replace(before, cursor_, ""); return true;
+    case Key::Delete: Replace(markStart_, after, ""); return true;
+    case Key::Left: MoveCursorTo(before); return true;
+    case Key::Right: MoveCursorTo(after); return true;
     case Key::Home: MoveCursorTo(0); return true;
     case Key::End: MoveCursorTo(Length()); return true;
     default: return false;
@@ -72,7 +91,7 @@ void KitEditString::Draw(Painter& painter) {
     return painter.DrawText(area, text_, {style_.font, style_.align, ink});
   }
   painter.DrawRect(Bounds(), theme::kFocus);
-  while (firstShown_ < cursor_ && XOf(cursor_) > area.right + 1) ++firstShown_;
+  while (firstShown_ < cursor_ && XOf(cursor_) > area.right + 1) firstShown_ = NextCharacter(text_, firstShown_, style_.font);
 
   const std::string_view shown = font.Prefix(std::string_view(text_).substr(firstShown_), area.Width());
   const Rect line = area.Centred(area.Width(), font.Height());
@@ -87,7 +106,11 @@ void KitEditString::Draw(Painter& painter) {
 
 bool KitEditString::OnTap(Point point) {
   int position = firstShown_;
-  while (position < Length() && (XOf(position) + XOf(position + 1)) / 2 < point.x) ++position;
+  while (position < Length()) {
+    const int next = NextCharacter(text_, position, style_.font);
+    if ((XOf(position) + XOf(next)) / 2 >= point.x) break;
+    position = next;
+  }
   MoveCursorTo(position);
   TheDesktop().InputPanel().ShowFor(*this);
   return true;

@@ -11,6 +11,7 @@ namespace {
 constexpr Rect kNoticeArea{13, 50, 226, 219};
 constexpr Rect kQuestionArea = kNoticeArea.Inset(0, -16);
 constexpr int kMargin = 4;
+constexpr auto kTimeToShutDown = 10 * kRefreshPeriod;
 
 void AddAlarmText(KitWidget& popup, Rect area, std::string text) {
   std::ranges::replace(text, '\n', '$');
@@ -67,15 +68,13 @@ ShutdownPopup::ShutdownPopup() : KitDecoratedWindow(kNoticeArea, Frame::Thick) {
   AddTitle(TextId::AlarmTitleShutdown, false, Align::Centre);
   AddAlarmText(*this, Client().Inset(kMargin), std::string(Text(TextId::ExtremeLowPower)));
   SoundAlarm();
+  // A timer, since a window that another one covers gets no refreshes.
+  SetTimer(kTimeToShutDown, [] { RequestExit(); });
 }
 
 bool ShutdownPopup::OnKey(Key key) {
   if (key == Key::Power) RequestExit();
   return true;
-}
-
-void ShutdownPopup::OnRefresh() {
-  if (refreshesLeft_-- == 0) RequestExit();
 }
 
 void AlarmPump() {

@@ -26,16 +26,12 @@ class AlarmPopup : public PopupWindow {
   int refreshesLeft_ = 30;  ///< of a low-battery notice, the only one that closes by itself
 };
 
-/// Announces that the battery is empty, and ends the program after some 8 s or at the power key. Nothing closes it.
+/// Announces that the battery is empty, and ends the program after 7 s or at the power key. Nothing closes it.
 class ShutdownPopup : public KitDecoratedWindow {
  public:
   ShutdownPopup();
 
   bool OnKey(Key key) override;
-  void OnRefresh() override;
-
- private:
-  int refreshesLeft_ = 10;
 };
 
 /// At each refresh: closes the open notice once its alarm has been cleared, or else shows the next one that waits.
