@@ -91,7 +91,8 @@ void KitEditString::Draw(Painter& painter) {
     return painter.DrawText(area, text_, {style_.font, style_.align, ink});
   }
   painter.DrawRect(Bounds(), theme::kFocus);
-  while (firstShown_ < cursor_ && XOf(cursor_) > area.right + 1) firstShown_ = NextCharacter(text_, firstShown_, style_.font);
+  while (firstShown_ < cursor_ && XOf(cursor_) > area.right + 1)
+    firstShown_ = NextCharacter(text_, firstShown_, style_.font);
 
   const std::string_view shown = font.Prefix(std::string_view(text_).substr(firstShown_), area.Width());
   const Rect line = area.Centred(area.Width(), font.Height());
