@@ -55,6 +55,20 @@ function(plotvista_program name)
   target_precompile_headers(${name} REUSE_FROM standard-headers)
 endfunction()
 
+# All test programs, and nothing that they do not need.
+add_custom_target(test-programs)
+
+# Only threaded suites run under the thread sanitizer, so its build leaves out the test files that have none.
+function(_plotvista_keep_threaded_tests list)
+  foreach(source IN LISTS ${list})
+    file(STRINGS ${source} suites REGEX "^TEST(_F|_P)?\\([A-Za-z0-9]*Threads,")
+    if(suites OR NOT source MATCHES "_test\\.cpp$")
+      list(APPEND kept ${source})
+    endif()
+  endforeach()
+  set(${list} ${kept} PARENT_SCOPE)
+endfunction()
+
 # plotvista_tests(<name> [LABEL <label>] [USES <library>...] [NEEDS <target>...])
 # The program <name>-tests from the current folder's sources; its tests carry the label, by default <name>.
 # NEEDS names programs and data that the tests use at run time.
@@ -65,7 +79,14 @@ function(plotvista_tests name)
     set(arg_LABEL ${name})
   endif()
   _plotvista_sources(sources)
+  if(PLOTVISTA_SANITIZE STREQUAL "thread")
+    _plotvista_keep_threaded_tests(sources)
+    if(NOT sources MATCHES "_test\\.cpp")
+      return()
+    endif()
+  endif()
   add_executable(${name}-tests ${sources})
+  add_dependencies(test-programs ${name}-tests)
   set_target_properties(${name}-tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests/bin)
   target_link_libraries(${name}-tests PRIVATE test-support ${arg_USES} GTest::gmock GTest::gtest_main)
   target_compile_options(${name}-tests PRIVATE ${PLOTVISTA_TEST_OPTIONS})
