@@ -34,11 +34,13 @@ CategoryNumbers CategoryOf(const FeatureReader& feature) {
   return {feature.As<PoiFeatureReader>().Category(), feature.As<PoiFeatureReader>().Subcategory()};
 }
 
-SearchHit MakeHit(MapSet& set, std::string name, std::size_t layer, CategoryNumbers numbers, LatLon position) {
+SearchHit MakeHit(MapSet& set, std::string name, std::size_t layer, FeatureAddress address, CategoryNumbers numbers,
+                  LatLon position) {
   return {.name = std::move(name),
           .description = DescribeObjectKind(set, layer, numbers.category, numbers.subcategory),
           .position = position,
-          .layer = layer};
+          .layer = layer,
+          .address = address};
 }
 
 /// A feature that was found through its name record.
@@ -54,8 +56,8 @@ std::optional<NamedFeature> ReadNamedFeature(MapSet& set, const SearchGroup& gro
   const std::optional<std::size_t> layer = group.LayerForType(record.layerPosition);
   if (!place || !layer) return std::nullopt;
   const MapPoint middle = GetPointAlongLine(set, place->address, 0.5).value_or(place->position);
-  return NamedFeature{MakeHit(set, record.name, *layer, {record.category, record.subcategory}, ToPosition(middle)),
-                      place->box};
+  const CategoryNumbers numbers{record.category, record.subcategory};
+  return NamedFeature{MakeHit(set, record.name, *layer, place->address, numbers, ToPosition(middle)), place->box};
 }
 
 /// Appends all features of the group's first `limit` names that match.
@@ -81,6 +83,7 @@ struct NearFeature {
   LatLon position;
   MapRect box;
   std::size_t layer = 0;
+  FeatureAddress address;
   std::uint32_t id = 0;
   CategoryNumbers numbers;
 };
@@ -108,7 +111,8 @@ void CollectWithin(MapSet& set, const MapTopic& topic, std::size_t layer, LatLon
       if (!id || !topic.Includes(*table, numbers.category, numbers.subcategory)) continue;
       const LatLon position = ToPosition(feature->NearestPoint(centre, NearestMode::Surface).point);
       const float distance = ComputeDistanceBearing(origin, position).length;
-      if (distance <= radius) found.push_back({distance, position, feature->GetBoxExtent(), layer, *id, numbers});
+      if (distance > radius) continue;
+      found.push_back({distance, position, feature->GetBoxExtent(), layer, feature->Address(), *id, numbers});
     }
   }
 }
@@ -127,7 +131,8 @@ SearchHits FindNearestWithin(MapSet& set, const MapTopic& topic, LatLon origin, 
     if (collector.Count() == limit) break;
     std::string name = set.search.TableForLayer(feature.layer)->ReadName(feature.id).value_or("");
     if (name.empty()) continue;
-    collector.Add(MakeHit(set, std::move(name), feature.layer, feature.numbers, feature.position), feature.box);
+    collector.Add(MakeHit(set, std::move(name), feature.layer, feature.address, feature.numbers, feature.position),
+                  feature.box);
   }
   return std::move(collector).Take();
 }
@@ -162,7 +167,7 @@ SearchHits FindNearestMapObjects(MapSet& set, const MapTopic& topic, LatLon orig
 SearchHit DescribeMapObject(MapSet& set, const MapObject& object, LatLon place) {
   const std::unique_ptr<FeatureReader> feature = set.databases->ReadFeature(object.address);
   const CategoryNumbers numbers = feature ? CategoryOf(*feature) : CategoryNumbers{};
-  return MakeHit(set, object.name, object.layer, numbers, object.position.value_or(place));
+  return MakeHit(set, object.name, object.layer, object.address, numbers, object.position.value_or(place));
 }
 
 }  // namespace plotvista

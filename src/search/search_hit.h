@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/geodesy/position.h"
+#include "mapstore/vector/map_db_format.h"
 
 namespace plotvista {
 
@@ -17,6 +18,7 @@ struct SearchHit {
   LatLon position;                   ///< WGS84
   std::optional<int> slot;           ///< Of a waypoint
   std::optional<std::size_t> layer;  ///< Of a map object
+  FeatureAddress address;            ///< Of a map object; of one piece, when it has several
 };
 
 using SearchHits = std::vector<SearchHit>;

@@ -7,6 +7,7 @@
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
 #include "mapview/relief/elevations.h"
+#include "mapview/screens/elevation_profile_screen.h"
 #include "mapview/screens/map_page.h"
 #include "setup/setup_pages.h"
 #include "tests/support/app/test_app.h"
@@ -95,6 +96,21 @@ TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
   screen.ExpectTidy("relief-track-up");
 }
 
+TEST(ApplicationMap, TheDetailsOfARoadLeadToItsProfile) {
+  TestApp app;
+  TestScreen& screen = StartInTheDemoTown(app, Offset(Degrees(49.2, 9.9), 0, -150));
+  screen.Tap(TheMapView().Viewport().ViewPoint());
+  screen.Press(Key::Enter);
+  screen.Choose("High Street");
+  screen.ExpectTidy("road-details");
+  screen.TapText("Profile");
+  ASSERT_TRUE(screen.Front<ElevationProfileScreen>());
+  const ElevationProfile& profile = screen.Front<ElevationProfileScreen>()->Profile();
+  EXPECT_EQ(profile.Title(), "High Street");
+  EXPECT_TRUE(profile.IsComplete());
+  EXPECT_GT(profile.Maximum() - profile.Minimum(), 10);
+}
+
 TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   const LatLon place = Degrees(49.2, 9.9);
   TestApp app;
@@ -116,6 +132,9 @@ TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   WriteSettings(setting::MapOrientation, MapOrientation::TrackUp);
   screen.Refresh();
   screen.ExpectTidy("raster-track-up");
+  WriteSettings(setting::ShowWaypoints, false);
+  screen.Refresh();
+  EXPECT_EQ(screen.Picture().At(TheMapView().Viewport().ToScreen(place).value()), kRasterMark) << "under the waypoint";
 
   choose("notes.tif");
   EXPECT_TRUE(screen.Shows("Invalid"));

@@ -112,13 +112,18 @@ void StreetNamePlacer::Draw(MapPainter& painter) const {
 }
 
 void StreetNamePlacer::DrawName(MapPainter& painter, std::string_view name, const Candidate& candidate,
-                                const MapTextStyle& style) const {
+                                const MapTextStyle& letterStyle) const {
+  // A road that showed through a blank would read as a hyphen.
+  MapTextStyle blankStyle = letterStyle;
+  if (blankStyle.backing != TextBacking::None) blankStyle.backing = TextBacking::Box;
+
   const Point start = candidate.segment.from, extent = candidate.segment.to - start;
   const int halfHeight = (CharacterHeight() + 1) / 2;
   const auto along = [](int offset, int rise, int run) { return run == 0 ? 0 : offset * rise / run; };
   int offset = 0;
   for (const char& character : name) {
     const std::string_view letter(&character, 1);
+    const MapTextStyle& style = character == ' ' ? blankStyle : letterStyle;
     const int width = TextWidth(letter, style.font);
     switch (candidate.writing) {
       case Writing::Across:

@@ -54,7 +54,7 @@ class StreetNamePlacer {
   double ConflictDistanceSquared() const;
   void Decide(std::span<StreetNameSlot> slots, std::size_t index);
   void DrawName(MapPainter& painter, std::string_view name, const Candidate& candidate,
-                const MapTextStyle& style) const;
+                const MapTextStyle& letterStyle) const;
 
   Rect view_;
   MapTextStyle style_ = kLabelStyle.text;

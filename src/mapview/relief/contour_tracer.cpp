@@ -12,6 +12,8 @@ namespace {
 constexpr double kContourDrop = 1.0 / 200;
 /// Tile units by which the edges of two views of one scale and direction can differ through rounding.
 constexpr std::int64_t kRoundingSlack = 2;
+/// Levels are counted in an int. Only a damaged multiplier or interval gives more.
+constexpr double kHighestLevel = 1e9;
 
 struct Node {
   ScreenOffset place;
@@ -151,7 +153,8 @@ std::optional<double> ContourTracer::LevelAt(TilePoint point) const {
   const std::optional<std::int64_t> height = mesh_.HeightAt(point);
   if (!height) return std::nullopt;
   const double metres = static_cast<double>(*height) * level_.VerticalMultiplier() / kTileUnitsPerSample;
-  return (metres - base_) / interval_ + kContourDrop;
+  const double level = (metres - base_) / interval_ + kContourDrop;
+  return std::abs(level) <= kHighestLevel ? std::optional(level) : std::nullopt;
 }
 
 }  // namespace plotvista

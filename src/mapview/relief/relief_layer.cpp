@@ -49,6 +49,7 @@ class ContourPainter {
 
   Point ToPixel(ScreenOffset offset) const { return origin_ + RoundToPixel(MapPoint{offset.x, offset.y}); }
 
+  /// The label stands beside its contour, which so stays unbroken.
   void OfferLabel(Segment segment, int level, StreetNamePlacer& labels) {
     const Point extent = segment.to - segment.from;
     int& count = segmentsSinceLabel_[level];
@@ -58,7 +59,8 @@ class ContourPainter {
     count = 0;
     const double metres = base_ + level * interval_;
     const long elevation = std::lround(metric_ ? metres : metres / kMetresPerFoot);
-    if (elevation != 0) labels.AddCandidate(std::to_string(elevation), OrderSegmentForText(segment));
+    if (elevation == 0) return;
+    labels.AddCandidate(std::to_string(elevation), OrderSegmentForText(segment, labels.CharacterHeight() / 2));
   }
 
   const bool metric_ = ReadSettings(setting::DistanceUnit) == DistanceUnit::KilometresMetres;

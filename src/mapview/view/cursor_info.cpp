@@ -19,8 +19,7 @@ constexpr std::size_t kLongestText = 40;
 constexpr int kMarginAhead = 2;
 
 bool CanBeProfiled(const MapWorld& world, const MapObject& object) {
-  return object.kind == GeometryKind::Line && world.ReliefShadingActive() &&
-         !IsWaterLayer(world.Set(), world.Set().layers[object.layer]);
+  return world.ReliefShadingActive() && IsProfiledLayer(world.Set(), world.Set().layers[object.layer]);
 }
 
 CursorInfo InspectMap(MapWorld& world, Point pixel, int margin) {

@@ -107,6 +107,10 @@ bool IsParkLayer(const MapSet& set, const LayerRecord& layer) {
   return group == "Parks" || group == Text(TextId::Parks) || FollowsPrefix(group, "Park");
 }
 
+bool IsProfiledLayer(const MapSet& set, const LayerRecord& layer) {
+  return layer.kind == GeometryKind::Line && !IsWaterLayer(set, layer);
+}
+
 void ApplyLayerStyleRules(MapSet& set) {
   for (LayerRecord& layer : set.layers) {
     if (set.maps[layer.mapIndex].greyOnly) ApplyRules(set, layer);

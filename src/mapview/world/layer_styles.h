@@ -17,6 +17,8 @@ bool IsMinorRoadLayer(const MapSet& set, const LayerRecord& layer);
 bool IsRailwayLayer(const LayerRecord& layer);
 bool IsWaterLayer(const MapSet& set, const LayerRecord& layer);
 bool IsParkLayer(const MapSet& set, const LayerRecord& layer);
+/// Its features have an elevation profile: all lines but those of water.
+bool IsProfiledLayer(const MapSet& set, const LayerRecord& layer);
 
 /// Colours the water, parks and roads of the maps that were made for a grey screen.
 void ApplyLayerStyleRules(MapSet& set);

@@ -3,6 +3,9 @@
 #include "core/coords/position_text.h"
 #include "core/store/settings.h"
 #include "kit/controls.h"
+#include "mapview/relief/elevations.h"
+#include "mapview/screens/elevation_profile_screen.h"
+#include "mapview/world/layer_styles.h"
 #include "navscreens/mapviews/map_object_view.h"
 #include "navscreens/waypoints/bearing_distance_panel.h"
 #include "navscreens/waypoints/waypoint_actions.h"
@@ -19,7 +22,6 @@ constexpr Rect kDescription{6, 66, 233, 85};
 constexpr Rect kPosition{6, 96, 233, 139};
 constexpr Rect kWay{0, 150, 239, 205};
 constexpr Rect kButtons{30, 212, 209, 316};
-constexpr int kButtonCount = 3;
 
 /// In the primary display's format and datum.
 PositionLines FormatForDisplay(LatLon position) {
@@ -27,7 +29,12 @@ PositionLines FormatForDisplay(LatLon position) {
       .value_or(PositionLines{});
 }
 
-Rect ButtonArea(int row) { return kButtons.Row(row, kButtonCount).Inset(0, 3); }
+std::optional<MapObject> RoadToProfile(const SearchHit& hit) {
+  if (!hit.layer || !HasReliefLayer()) return std::nullopt;
+  const MapSet& set = MapWorld::Instance().Set();
+  if (!IsProfiledLayer(set, set.layers[*hit.layer])) return std::nullopt;
+  return MapObject{.name = hit.name, .layer = *hit.layer, .kind = GeometryKind::Line, .address = hit.address};
+}
 
 }  // namespace
 
@@ -59,13 +66,16 @@ void ObjectInfoScreen::AddTexts() {
 }
 
 void ObjectInfoScreen::AddButtons() {
-  Add<KitTextButton>(ButtonArea(0), TextId::Goto, [this] { GoTo(); });
-  Add<KitTextButton>(ButtonArea(1), TextId::ViewOnMap, [this] { ViewOnMap(); }).SetEnabled(MapView::Exists());
+  const std::optional<MapObject> road = RoadToProfile(hit_);
+  const auto area = [&](int row) { return road ? kButtons.Row(row, 4).Inset(0, 1) : kButtons.Row(row, 3).Inset(0, 3); };
+  Add<KitTextButton>(area(0), TextId::Goto, [this] { GoTo(); });
+  Add<KitTextButton>(area(1), TextId::ViewOnMap, [this] { ViewOnMap(); }).SetEnabled(MapView::Exists());
   if (hit_.slot) {
-    Add<KitTextButton>(ButtonArea(2), TextId::EditWpt, [this] { WaypointSaveScreen::Open(*hit_.slot); });
+    Add<KitTextButton>(area(2), TextId::EditWpt, [this] { WaypointSaveScreen::Open(*hit_.slot); });
   } else {
-    Add<KitTextButton>(ButtonArea(2), TextId::Mark, [this] { SaveAsWaypoint(); });
+    Add<KitTextButton>(area(2), TextId::Mark, [this] { SaveAsWaypoint(); });
   }
+  if (road) Add<KitTextButton>(area(3), TextId::Profile, [road] { ShowRoadProfile(*road); });
 }
 
 /// The button has said what is going to happen, so only the replacing of a go-to is asked about.

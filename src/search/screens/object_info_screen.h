@@ -8,7 +8,7 @@ namespace plotvista {
 class BearingDistancePanel;
 
 /// A map object or a waypoint: what and where it is, and the way there. Its buttons go to it, show it on the map, and
-/// save the object as a waypoint or edit the waypoint.
+/// save the object as a waypoint or edit the waypoint. On a map with terrain, a road also offers its profile.
 class ObjectInfoScreen : public TitledDialog {
  public:
   explicit ObjectInfoScreen(SearchHit hit);

@@ -29,7 +29,7 @@ class ReliefLayerTest : public MapScreenTest {
   }
   double HeightAt(Point pixel) { return ConeHeight(view->World().ScreenToGeographic(pixel)); }
 
-  /// Contours every `interval` units lie within 2 pixels of their circles, and each label is the height of its place.
+  /// Contours every `interval` units lie within 2 pixels of their circles, and each label stands beside its own.
   void ExpectTrueContours(int interval, double metresPerUnit) {
     const double metresPerPixel = 0.01155 * ScaleLevels::ScaleOf(view->ZoomLevel()) / 4;
     const std::vector<double> heights = DrawContours();
@@ -41,11 +41,13 @@ class ReliefLayerTest : public MapScreenTest {
     }
     EXPECT_LE(worst / metresPerPixel, 2);
 
+    const double beside = labels.CharacterHeight() / 2 - 0.5;  // The shift is cut to whole pixels on each axis.
     int labelled = 0;
     for (int number = 0; number * metresPerUnit < 600; number += interval) {
       for (const auto& [from, to] : labels.PlacesOf(std::to_string(number))) {
         EXPECT_TRUE(number % (5 * interval) == 0 || view->ZoomLevel() <= 4) << number;
-        EXPECT_NEAR(HeightAt({(from.x + to.x) / 2, (from.y + to.y) / 2}), number * metresPerUnit, 3 * metresPerPixel);
+        const double off = HeightAt({(from.x + to.x) / 2, (from.y + to.y) / 2}) - number * metresPerUnit;
+        EXPECT_NEAR(std::abs(off) / metresPerPixel, beside, 3) << number;
         ++labelled;
       }
     }

@@ -4,6 +4,7 @@
 
 #include "core/store/settings.h"
 #include "mapstore/config/poi_category_list.h"
+#include "mapstore/icons/icon_sets.h"
 #include "mapview/art/map_art.h"
 #include "mapview/gfx/draw_styles.h"
 #include "mapview/render/map_image.h"
@@ -11,6 +12,7 @@
 #include "platform/display/png.h"
 #include "tests/mapview/typed_maps.h"
 #include "tests/support/test_paths.h"
+#include "tools/mkmap/encode/icon_set_encoder.h"
 
 namespace plotvista::test {
 namespace {
@@ -184,6 +186,43 @@ TEST_F(MapRendererTest, StreetsAreCasedAndNamedAndNumberedRoadsHaveShields) {
   EXPECT_EQ(FindLabel("High Street").size(), 1u) << "far from the street's middle";
   Draw(kHere, 6);
   EXPECT_EQ(FindLabel("Beacon Wood").size(), 1u);
+}
+
+TEST_F(MapRendererTest, ReadyPlacedTextsStandInTheirBoxesAndNumberedRoadsGetShields) {
+  constexpr std::uint16_t kCentred = 0x10;
+  const auto text = [](double north, std::uint8_t owner, std::size_t name) {
+    return mkmap::MapFeature{.parts = {Path(kHere, {{north + 5e3, -3e4}, {north - 5e3, 3e4}})},
+                             .id = mkmap::FeatureIdOfName(0, name),
+                             .subtype = owner,
+                             .secondValue = kCentred};
+  };
+  AddNames({{{"Highlands"}, {"I-95"}}});
+  Layer("Regions", GeometryKind::Area, "RED SOLID_FILL");
+  Layer("Roads", GeometryKind::Line, "RED SINGLE_LINE");
+  Layer("Texts", GeometryKind::Box, "BLACK SMALL9",
+        {text(0, 0, 0), text(2e4, 1, 1), text(-2e4, 0, 1), text(4e4, 9, 0)});
+  LoadLayers("DB_NAME=NAMES");
+  Draw(kHere, 12);
+  for (const auto& [name, style, north] : {std::tuple("Highlands", kLabelStyle, 0.0),
+                                           {"95", ShieldStyle(Shield::Interstate, 2), 2e4},
+                                           {"I-95", kLabelStyle, -2e4}}) {
+    const std::vector<Point> places = FindLabel(name, style);
+    ASSERT_EQ(places.size(), 1u) << name;
+    EXPECT_TRUE(Rect::At(PixelAt(north, 0), 1, 1).Inset(-2).Contains(places[0])) << name;
+  }
+}
+
+TEST_F(MapRendererTest, APointHasTheMapsOwnIconOrElseADot) {
+  const MapIcon redSquare{.width = 6, .height = 6, .bitsPerPixel = 4, .image = Bytes(18, 0x77)};
+  AddMember({"icons.ics", *mkmap::EncodeIconSet({&redSquare, 1})});
+  Layer("Places", GeometryKind::Point, "BLACK MCOMBO_POINT",
+        {{.parts = {Path(kHere, {{0, 0}})}, .subtype = 1}, {.parts = {Path(kHere, {{0, 100}})}, .subtype = 2}});
+  LoadLayers("[COLORS4BITS]\nATTR2POINT=2 1 256 2 257");
+  ASSERT_TRUE(OpenIconSetFile(IconSetKind::BaseMap, "icons.ics"));
+  Draw(kHere, 4);
+  EXPECT_EQ(At(0, 0), colour::Red);
+  EXPECT_EQ(Count(colour::Red), 36);
+  EXPECT_EQ(At(0, 100), colour::Black);
 }
 
 TEST_F(MapRendererTest, APointOfInterestShowsItsSymbolWhileItsCategoryIsOn) {
