@@ -7,10 +7,20 @@
 namespace plotvista {
 namespace {
 
+Hemisphere HemisphereOf(LatLon position) { return position.latitude < 0 ? Hemisphere::South : Hemisphere::North; }
+
+std::optional<LatLon> ReadEntry(const PositionLines& lines, const CoordinateSystem& system,
+                                const CoordinateEntry& entry) {
+  const bool crossesEquator =
+      system.format == CoordinateFormat::Utm && system.utmHemisphere != HemisphereOf(entry.position);
+  if (entry.IsUnchangedIn(lines) && !crossesEquator) return entry.position;
+  return ParseCoordinateEntry(lines, system);
+}
+
 void TypePosition(const Binding<GeodeticPosition>& shown, const CoordinateSystem& system,
                   const CoordinateEntry& entry) {
   const auto accept = [=](const std::vector<std::string>& lines) -> Refusal {
-    const std::optional<LatLon> typed = ParseCoordinateEntry({lines[0], lines[1]}, system);
+    const std::optional<LatLon> typed = ReadEntry({lines[0], lines[1]}, system, entry);
     if (!typed) return TextId::InvalidCoordinate;
     shown.set({*typed, shown.get().height});
     return std::nullopt;
@@ -25,7 +35,7 @@ void EditPosition(const Binding<GeodeticPosition>& shown) {
   if (system.format != CoordinateFormat::Utm) return TypePosition(shown, system, *entry);
 
   // The text of a UTM position does not say on which side of the equator it lies.
-  const Hemisphere present = entry->position.latitude < 0 ? Hemisphere::South : Hemisphere::North;
+  const Hemisphere present = HemisphereOf(entry->position);
   TheDesktop().Add<ChoiceList>(TextId::UtmHemi, InOrder({TextId::North, TextId::South}), static_cast<int>(present),
                                [=](int hemisphere) {
                                  CoordinateSystem chosen = system;

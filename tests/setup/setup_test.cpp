@@ -8,6 +8,7 @@
 #include "core/store/waypoint_store.h"
 #include "core/values/date_time.h"
 #include "core/values/lengths.h"
+#include "forms/position_rows.h"
 #include "mapstore/map_store.h"
 #include "receiver/positioning.h"
 #include "setup/language_screen.h"
@@ -101,6 +102,7 @@ TEST_F(SetupTest, ASouthernUtmPositionAndTheClockCanBeTypedIn) {
   EXPECT_EQ(screen.FocusedText(), "South");
   screen.Press(Key::Enter);
   screen.ExpectTidy("setup-position-entry");
+  screen.Type("55");  // One zone further west
   screen.Press(Key::Enter, 2);
   Enter("Date", {"24"});
   screen.ExpectTidy("setup-initialise");
@@ -109,6 +111,18 @@ TEST_F(SetupTest, ASouthernUtmPositionAndTheClockCanBeTypedIn) {
   ASSERT_TRUE(GetCurrentFix());
   EXPECT_NEAR(ToDegrees(GetCurrentFix()->position.latitude), -33.87, 1e-6);
   EXPECT_EQ(FormatGpsDateTime(GetGpsTime()).Date(), "24 DEC 26");
+}
+
+TEST_F(SetupTest, SteppingThroughAPositionDoesNotRoundIt) {
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::DegMin2);
+  GeodeticPosition position{Degrees(9.12345678, -5.87654321)};
+  const LatLon before = position.latLon;
+  AddPositionRows(screen.Open<FormScreen>("Form"), Bind(position));
+  screen.Press(Key::Enter, 3);
+  ASSERT_TRUE(screen.Front<FormScreen>());
+  EXPECT_NEAR(position.latLon.latitude, before.latitude, 1e-10);
+  EXPECT_NEAR(position.latLon.longitude, before.longitude, 1e-10);
+  screen.Press(Key::Escape);
 }
 
 TEST_F(SetupTest, TheSimulatorNeedsAPositionAndConsent) {

@@ -1,5 +1,7 @@
 #include "core/coords/position_text.h"
 
+#include <algorithm>
+
 #include "base/angles.h"
 #include "core/coords/format_table.h"
 #include "core/coords/national_grids.h"
@@ -51,6 +53,15 @@ std::optional<CoordinateEntry> BuildCoordinateEntry(LatLon position, const Coord
   const auto [first, second] = lines.value_or(PositionLines{});
   const PositionLines masks = notation.masks(system);
   return CoordinateEntry{{{{first, masks[0]}, {second, masks[1]}}}, position};
+}
+
+bool CoordinateEntry::IsUnchangedIn(const PositionLines& typed) const {
+  // An edit turns leading zeros into blanks and back.
+  const auto readsTheSame = [](std::string_view a, std::string_view b) {
+    const auto zeroForBlank = [](char c) { return c == ' ' ? '0' : c; };
+    return std::ranges::equal(a, b, {}, zeroForBlank, zeroForBlank);
+  };
+  return std::ranges::equal(typed, lines, readsTheSame, {}, &EntryField::text);
 }
 
 std::optional<LatLon> ParseCoordinateEntry(const PositionLines& lines, const CoordinateSystem& system) {

@@ -19,6 +19,9 @@ struct CoordinateEntry {
   /// What the lines show: the position asked for or, when that lies outside the grid, one inside it. A UTM entry reads
   /// back as it only with `utmHemisphere` set to its hemisphere.
   LatLon position;
+
+  /// Whether the user has only stepped through the lines. `position` then stands, and is not rounded to their digits.
+  bool IsUnchangedIn(const PositionLines& typed) const;
 };
 
 /// Nothing when the system's format does not exist.

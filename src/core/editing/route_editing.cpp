@@ -65,12 +65,8 @@ bool StoreRoute(int route, const RoutePoints& wanted, bool reversed) {
   return true;
 }
 
-/// A route does not protect the points that came from a search, so the store alone would let them go.
 void DeleteUnlessNeeded(int slot) {
-  for (int route = 0; route < kRouteCount; ++route) {
-    if (RouteHolds(route, slot)) return;
-  }
-  if (GetTargetWaypoint() != slot) DeleteWaypoint(slot);
+  if (!IsWaypointOnAnyWay(slot)) DeleteWaypoint(slot);
 }
 
 void DeleteFlaggedRouteWaypoints(const RoutePoints& points) {
@@ -107,6 +103,14 @@ float GetRouteLength(int route) {
   float length = 0;
   for (const RouteLeg& leg : record.legs) length += leg.length;
   return length;
+}
+
+bool IsWaypointOnAnyWay(int slot) {
+  const Lock lock = LockGlobalData();
+  for (int route = 0; route < kRouteCount; ++route) {
+    if (RouteHolds(route, slot)) return true;
+  }
+  return IsWaypointUsedByRoute(slot);
 }
 
 bool ReplaceRoutePoints(int route, const RoutePoints& points) {

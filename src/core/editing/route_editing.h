@@ -16,6 +16,10 @@ RoutePoints GetRoutePoints(int route);
 /// Metres.
 float GetRouteLength(int route);
 
+/// Whether a route or the go-to leads through the waypoint. Unlike the store's own marks, this also counts the points
+/// that came from a search.
+bool IsWaypointOnAnyWay(int slot);
+
 /// Makes the route lead through `points`, leaving out those that are gone or too near the one before, and those beyond
 /// `kMaxRoutePoints`. When it is being followed, the unit stays on the same part of it. With fewer than two points left
 /// the route is emptied, its navigation ends and the result is false.

@@ -9,12 +9,6 @@ namespace {
 
 constexpr TextStyle kLineStyle{.font = FontId::BArial16, .align = Align::Centre};
 
-/// An edit turns leading zeros into blanks and back.
-bool ReadsTheSame(std::string_view a, std::string_view b) {
-  const auto zeroForBlank = [](char c) { return c == ' ' ? '0' : c; };
-  return std::ranges::equal(a, b, {}, zeroForBlank, zeroForBlank);
-}
-
 /// The text of a UTM position does not say on which side of the equator it lies.
 Hemisphere AskHemisphere(LatLon before) {
   std::array sides{Hemisphere::North, Hemisphere::South};
@@ -74,8 +68,7 @@ void LocationInput::GoOnFrom(std::size_t line, bool kept) {
 
 std::optional<LatLon> LocationInput::ReadEntry() {
   const PositionLines lines{fields_[0]->GetText(), fields_[1]->GetText()};
-  // Only stepping through the lines must not round the position to their precision.
-  if (std::ranges::equal(lines, entry_->lines, ReadsTheSame, {}, &EntryField::text)) return entry_->position;
+  if (entry_->IsUnchangedIn(lines)) return entry_->position;
   if (system_.format == CoordinateFormat::Utm) system_.utmHemisphere = AskHemisphere(entry_->position);
   return ParseCoordinateEntry(lines, system_);
 }

@@ -33,7 +33,7 @@ std::optional<int> FindOtherWaypointByName(const PendingWaypoint& waypoint) {
 
 bool ConfirmReplacing(int slot, std::string_view name) {
   return AskQuestion(std::string(name).append(Text(TextId::AskReplaceExisting)), TextId::Warning) &&
-         (!IsWaypointUsedByRoute(slot) || AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention));
+         (!IsWaypointOnAnyWay(slot) || AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention));
 }
 
 WaypointRecord MakeRecord(const PendingWaypoint& waypoint) {

@@ -42,7 +42,7 @@ bool StartGoto(KitWidget& owner, std::string_view name, LatLon position, GotoQue
 bool AskAndDeleteWaypoint(int slot) {
   const std::optional<WaypointName> name = GetWaypointName(slot);
   if (!name || !AskQuestion(FormatText(TextId::AskDelete, *name), TextId::Warning)) return false;
-  if (IsWaypointUsedByRoute(slot) && !AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention)) return false;
+  if (IsWaypointOnAnyWay(slot) && !AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention)) return false;
   if (GetWaypointUse(slot) & kUsedByGoTo) CancelGoTo();
   RemoveWaypointFromRoutes(slot);
   const bool deleted = DeleteWaypoint(slot);

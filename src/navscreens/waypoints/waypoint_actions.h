@@ -9,11 +9,6 @@
 
 namespace plotvista {
 
-/// The notice to the front window after a waypoint screen has stored its waypoint and closed.
-struct WaypointStored {
-  int slot = 0;
-};
-
 /// Replacing a go-to or the backtrack is asked about in either case.
 enum class GotoQuestion { Ask, Skip };
 

@@ -5,7 +5,6 @@
 #include "navscreens/waypoints/edit_text_field.h"
 #include "navscreens/waypoints/icon_picker.h"
 #include "navscreens/waypoints/location_input.h"
-#include "navscreens/waypoints/waypoint_actions.h"
 
 namespace plotvista {
 namespace {
@@ -15,14 +14,13 @@ constexpr Rect kNameArea{72, 44, 230, 74};
 constexpr Rect kLocationArea{9, 98, 230, 152};
 constexpr Rect kElevationArea{9, 176, 230, 206};
 constexpr Rect kMessageArea{9, 230, 230, 274};
-constexpr Rect kLoneButton{63, 284, 175, 314};
 constexpr Rect kLeftButton{9, 284, 115, 314};
 constexpr Rect kRightButton{123, 284, 230, 314};
 constexpr TextStyle kValueStyle{.font = FontId::BArial16, .align = Align::Centre};
 
 }  // namespace
 
-WaypointEditor::WaypointEditor(KitText title, const PendingWaypoint& waypoint)
+WaypointEditor::WaypointEditor(KitText title, const PendingWaypoint& waypoint, TextId secondButton)
     : TitledDialog(std::move(title)), waypoint_(waypoint) {
   AddCaption(TextId::Icon, kIconArea);
   AddCaption(TextId::Name, kNameArea);
@@ -30,9 +28,8 @@ WaypointEditor::WaypointEditor(KitText title, const PendingWaypoint& waypoint)
   AddCaption(TextId::Elevation, kElevationArea);
   AddCaption(TextId::Message, kMessageArea);
   AddFields();
-  save_ = &Add<KitTextButton>(kLoneButton, TextId::Save, [this] {
-    if (const std::optional<int> slot = StoreAndClose()) TheDesktop().PostNotice(WaypointStored{*slot});
-  });
+  save_ = &Add<KitTextButton>(kLeftButton, TextId::Save, [this] { StoreAndClose(); });
+  second_ = &Add<KitTextButton>(kRightButton, secondButton, [this] { OnSecondButton(); });
   save_->TakeFocus();
 }
 
@@ -72,11 +69,6 @@ void WaypointEditor::AddFields() {
   message_->SetFocusable(true);
 }
 
-void WaypointEditor::AddSecondButton(KitText text, std::function<void()> action) {
-  save_->Resize(kLeftButton);
-  second_ = &Add<KitTextButton>(kRightButton, std::move(text), std::move(action));
-}
-
 std::optional<int> WaypointEditor::StoreAndClose() {
   const std::optional<int> slot = waypoint_.Store();
   if (slot) Destroy();
@@ -96,7 +88,7 @@ bool WaypointEditor::OnKey(Key key) {
 
 /// Up and Down go through the fields, where the buttons count as one. Left and Right stay within a line.
 bool WaypointEditor::MoveFocusByArrow(Key key) {
-  const bool onButton = save_->HasFocus() || (second_ && second_->HasFocus());
+  const bool onButton = save_->HasFocus() || second_->HasFocus();
   KitWidget* next = nullptr;
   if (key == Key::Left || key == Key::Right) {
     if (icon_->HasFocus()) next = name_;

@@ -9,16 +9,16 @@ class EditTextField;
 class LocationInput;
 class WaypointIconButton;
 
-/// What the screens that make and edit a waypoint share: its icon, name, location, elevation and message, above "Save".
+/// What the screens that make and edit a waypoint share: its icon, name, location, elevation and message, above "Save"
+/// and a second button.
 class WaypointEditor : public TitledDialog {
  public:
-  WaypointEditor(KitText title, const PendingWaypoint& waypoint);
-
   bool OnKey(Key key) override;
 
  protected:
-  /// Beside "Save".
-  void AddSecondButton(KitText text, std::function<void()> action);
+  WaypointEditor(KitText title, const PendingWaypoint& waypoint, TextId secondButton);
+
+  virtual void OnSecondButton() = 0;
   const PendingWaypoint& Waypoint() const { return waypoint_; }
   /// Gives the slot; without one the screen stays.
   std::optional<int> StoreAndClose();

@@ -16,10 +16,10 @@ bool ConfirmSource(PendingWaypoint::Source source) {
 }  // namespace
 
 WaypointScreen::WaypointScreen(KitText title, const PendingWaypoint& waypoint)
-    : WaypointEditor(std::move(title), waypoint) {
-  AddSecondButton(TextId::Route, [this] {
-    if (const std::optional<int> slot = StoreAndClose()) TheDesktop().Add<RouteAppendScreen>(*slot);
-  });
+    : WaypointEditor(std::move(title), waypoint, TextId::Route) {}
+
+void WaypointScreen::OnSecondButton() {
+  if (const std::optional<int> slot = StoreAndClose()) TheDesktop().Add<RouteAppendScreen>(*slot);
 }
 
 void WaypointScreen::Open(std::optional<LatLon> place) {
@@ -34,15 +34,15 @@ void WaypointScreen::AtPoint(KitText title, std::string_view message, std::strin
   TheDesktop().Add<WaypointScreen>(std::move(title), waypoint);
 }
 
-WaypointSaveScreen::WaypointSaveScreen(const PendingWaypoint& waypoint, Buttons buttons)
-    : WaypointEditor(TextId::EditWpt, waypoint) {
-  if (buttons == Buttons::SaveOnly) return;
-  AddSecondButton(TextId::View,
-                  [this] { MapObjectView::Open(Waypoint().name, FromDisplayDatum(Waypoint().position).latLon); });
+WaypointSaveScreen::WaypointSaveScreen(const PendingWaypoint& waypoint)
+    : WaypointEditor(TextId::EditWpt, waypoint, TextId::View) {}
+
+void WaypointSaveScreen::Open(int slot) {
+  if (const auto waypoint = PendingWaypoint::FromSlot(slot)) TheDesktop().Add<WaypointSaveScreen>(*waypoint);
 }
 
-void WaypointSaveScreen::Open(int slot, Buttons buttons) {
-  if (const auto waypoint = PendingWaypoint::FromSlot(slot)) TheDesktop().Add<WaypointSaveScreen>(*waypoint, buttons);
+void WaypointSaveScreen::OnSecondButton() {
+  MapObjectView::Open(Waypoint().name, FromDisplayDatum(Waypoint().position).latLon);
 }
 
 }  // namespace plotvista

@@ -4,7 +4,7 @@
 
 namespace plotvista {
 
-/// Makes a new waypoint, which "Route" also appends to a route. After "Save", the window below gets `WaypointStored`.
+/// Makes a new waypoint, which "Route" also appends to a route.
 class WaypointScreen : public WaypointEditor {
  public:
   /// Takes the waypoint as it is: no name is made for it, and nothing is asked.
@@ -16,19 +16,23 @@ class WaypointScreen : public WaypointEditor {
   /// For a place that comes with a name, such as a search result.
   static void AtPoint(KitText title, std::string_view message, std::string_view name, int icon,
                       const GeodeticPosition& wgs84);
+
+ private:
+  void OnSecondButton() override;
 };
 
-/// Edits a stored waypoint, which "View" shows on the map. After "Save", the window below gets `WaypointStored`.
+/// Edits a stored waypoint, which "View" shows on the map.
 class WaypointSaveScreen : public WaypointEditor {
  public:
-  enum class Buttons { SaveAndView, SaveOnly };
-
-  WaypointSaveScreen(const PendingWaypoint& waypoint, Buttons buttons);
+  explicit WaypointSaveScreen(const PendingWaypoint& waypoint);
 
   /// Nothing opens for a free slot.
-  static void Open(int slot, Buttons buttons = Buttons::SaveAndView);
+  static void Open(int slot);
 
   bool OnKey(Key key) override { return key == Key::Menu || WaypointEditor::OnKey(key); }
+
+ private:
+  void OnSecondButton() override;
 };
 
 }  // namespace plotvista

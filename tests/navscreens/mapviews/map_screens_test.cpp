@@ -7,6 +7,7 @@
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
 #include "mapview/screens/elevation_profile_screen.h"
+#include "mapview/screens/map_page.h"
 #include "mapview/screens/map_pick_list.h"
 #include "navscreens/mapviews/map_object_view.h"
 #include "navscreens/mapviews/path_check_screen.h"
@@ -67,6 +68,16 @@ TEST_F(MapScreens, AnObjectIsShownAtAZoomThatDrawsIt) {
   EXPECT_LT(MetresBetween(GetWaypoint(0)->position, kMuseum), 0.01);
 }
 
+TEST_F(MapScreens, EnterInAnObjectViewLeadsToTheFeatureBeingLogged) {
+  int opened = 0;
+  shell.RegisterCommand(CommandId::CurrentFeature, [&] { ++opened; });
+  screen.Do([] { MapObjectView::Open("Old Granary Hall", kMuseum); });
+  ASSERT_TRUE(view->Info().HasHighlights());
+  screen.Press(Key::Enter);
+  EXPECT_EQ(opened, 1);
+  EXPECT_FALSE(screen.Front<MapPickList>());
+}
+
 TEST_F(MapScreens, ViewingARouteShowsAllOfItNorthUpAndLeavesTheBacktrackAlone) {
   AddTestRoute(0, {AddAt("A", -100, -200), AddAt("B", 150, -200), AddAt("C", 150, 90)});
   for (const double east : {-200, -100, 0}) AppendTrackPoint(MakeFix(Offset(kCrossroads, 0, east)));
@@ -118,6 +129,16 @@ TEST_F(MapScreens, APathGetsTheTerrainsHeightsAndIsSavedWholeOrNotAtAll) {
   ChooseFromMenu(screen, "Save to Rte");
   screen.ExpectTexts({"Could Not"});
   EXPECT_EQ(CountUserWaypoints(), 3 * kRouteCount);
+}
+
+TEST_F(MapScreens, TheRoadUnderTheMapPagesCursorCanBeProfiled) {
+  AddRelief();
+  screen.Open<MapPage>();
+  screen.Do([this] { view->ShowCursorAt(Offset(kCrossroads, 400, 0)); });
+  Run(CommandId::VerticalProfile);
+  screen.Choose("Highlighted road");
+  EXPECT_TRUE(screen.Front<ElevationProfileScreen>());
+  screen.ExpectTexts({"Mill Lane"});
 }
 
 TEST_F(MapScreens, TheProfileMenuOffersWhatThereIsToShow) {

@@ -111,6 +111,15 @@ TEST_F(NavigationPages, CustomizingVisitsEachFieldAndComesRound) {
   }
 }
 
+TEST_F(NavigationPages, LeavingAPageWhileCustomizingFreesThePen) {
+  Open(PageId::Compass);
+  screen.Press(Key::Menu);
+  screen.Choose("Customize");
+  screen.Press({Key::NextPage, Key::Menu});
+  screen.TapText("Customize");
+  EXPECT_EQ(screen.FocusedText(), "Bearing");
+}
+
 TEST_F(NavigationPages, TripOdometerStopsAtItsLastDigit) {
   Open(PageId::Speed);
   for (const auto& [metres, text] : {std::pair{123'456.0, "0123.46km"}, {2e7, "9999.90km"}}) {

@@ -152,6 +152,25 @@ TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
   EXPECT_NEAR(GetGoToLeg()->leg.length, 1112, 1);
 }
 
+TEST_F(WaypointScreens, DeletingWarnsOfEveryWayThatLeadsThrough) {
+  const int found = *CreateWaypoint({}, {kMuseum}, "Found by a search");
+  const int target = AddAt("TARGET", 50, 0);
+  ASSERT_TRUE(ReplaceRoutePoints(0, {{AddAt("A", 100, 0)}, {found, 1}, {AddAt("B", 200, 0)}}));
+  ASSERT_TRUE(GoToWaypoint(target));
+  for (const int slot : {found, target}) {
+    for (const Answer second : {Answer::No, Answer::Yes}) {
+      ASSERT_TRUE(GetWaypoint(slot));
+      screen.Do([slot] { AskAndDeleteWaypoint(slot); });
+      AnswerQuestion(screen, Answer::Yes);
+      screen.ExpectTexts({"in route,"});
+      AnswerQuestion(screen, second);
+    }
+    EXPECT_FALSE(GetWaypoint(slot));
+  }
+  EXPECT_EQ(RouteNames(0), "A B");
+  EXPECT_EQ(TargetName(), "");
+}
+
 TEST_F(WaypointScreens, AGoToAsksBeforeItReplacesAnother) {
   const auto goTo = [&](std::string_view name) {
     screen.Do([name] { StartGoto(TheDesktop().Add<TitledDialog>("List"), name, kMuseum, GotoQuestion::Skip); });

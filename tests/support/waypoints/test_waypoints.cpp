@@ -5,47 +5,23 @@
 #include "core/navigate/navigation.h"
 #include "core/store/waypoint_store.h"
 #include "navscreens/register_waypoints_and_routes.h"
-#include "navscreens/waypoints/waypoint_actions.h"
-#include "navscreens/waypoints/waypoint_screen.h"
+#include "shell/screens.h"
 
 namespace plotvista::test {
 namespace {
 
-class WaypointList : public ListPopup {
- public:
-  explicit WaypointList(KitText title) : ListPopup(kScreenRect, std::move(title)) {
-    for (const int slot : GetSortedWaypointList()) list.AddToEnd(GetWaypointDisplayName(slot), slot);
-    list.onChoose = [this](const KitListItem& row) { StartGoto(*this, row.id); };
-  }
-
-  bool OnKey(Key key) override {
-    if (key == Key::Menu) OpenContextMenu(ScreenKind::WaypointList);
-    return key == Key::Menu || ListPopup::OnKey(key);
-  }
-
-  bool OnNotice(const KitNotice& notice) override {
-    const auto* const command = notice.As<CommandId>();
-    if (notice.As<WaypointStored>()) Destroy();
-    if (command && *command == CommandId::EditWaypoint) WaypointSaveScreen::Open(*list.SelectedId());
-    if (command && *command == CommandId::DeleteWaypoint && AskAndDeleteWaypoint(*list.SelectedId())) Destroy();
-    return true;
-  }
-
-  KitVerticalList& list = AddList();
-};
-
-}  // namespace
-
-void PlugInWaypointLists() {
-  TheShell().RegisterCommand(CommandId::GoTo, [] { TheDesktop().Add<WaypointList>(TextId::GotoCaps); });
-  WaypointFinder::Instance().open = [](KitText title, WaypointFinder::Purpose, WaypointFinder::Receiver onPick) {
-    auto& picker = TheDesktop().Add<WaypointList>(std::move(title));
-    picker.list.onChoose = [&picker, onPick](const KitListItem& row) {
-      picker.Destroy();
-      onPick({row.id});
-    };
+/// In the place of the search, which lies above the screens under test.
+void PickFromPlainList(KitText title, WaypointFinder::Purpose, WaypointFinder::Receiver onPick) {
+  auto& picker = TheDesktop().Add<ListPopup>(kScreenRect, std::move(title));
+  KitVerticalList& list = picker.AddList();
+  for (const int slot : GetSortedWaypointList()) list.AddToEnd(GetWaypointDisplayName(slot), slot);
+  list.onChoose = [&picker, onPick](const KitListItem& row) {
+    picker.Destroy();
+    onPick({row.id});
   };
 }
+
+}  // namespace
 
 std::string RouteNames(int route) {
   std::string names;
@@ -73,7 +49,7 @@ void AnswerQuestion(TestScreen& screen, Answer answer) {
 WaypointTest::WaypointTest() {
   OpenMap();
   RegisterWaypointsAndRoutes(shell);
-  PlugInWaypointLists();
+  finder.open = PickFromPlainList;
   RecordingPage::FillIn(shell);
   screen.Do(OpenStartPage);
 }

@@ -8,10 +8,6 @@
 
 namespace plotvista::test {
 
-/// Puts plain lists of the user's waypoints in the place of the search: one as the finder, and one as the "GOTO" line,
-/// where Enter goes to a waypoint and the menu edits or deletes it.
-void PlugInWaypointLists();
-
 /// The names of a route's points in the order of travel, with blanks between them.
 std::string RouteNames(int route);
 /// Empty without a target.
@@ -22,7 +18,8 @@ void ChooseFromMenu(TestScreen& screen, std::string_view line);
 /// By keys, in the question box that is in front.
 void AnswerQuestion(TestScreen& screen, Answer answer);
 
-/// A page with the map behind it, a fix at the crossroads, and the waypoint and route commands.
+/// A page with the map behind it, a fix at the crossroads, and the waypoint and route commands. The finder is a
+/// plain list of the waypoints.
 class WaypointTest : public MapScreenTest {
  public:
   WaypointTest();
