@@ -163,11 +163,6 @@ ObiMessage ParseObi(std::string_view message) {
 
 A2dMessage ParseA2d(std::string_view message) { return {TextScanner(FieldsOf(A2d, message)).ReadDecimalDigits(1)}; }
 
-bool IsSbaModeReply(std::string_view message) {
-  const std::string_view fields = FieldsOf(Sba, message);
-  return fields.starts_with("AUT,") || fields.starts_with("MAN,") || fields.starts_with("OFF");
-}
-
 std::optional<std::string_view> SbaDatRecord(std::string_view message) { return SbaRecord(message, "DAT,"); }
 std::optional<std::string_view> SbaInfRecord(std::string_view message) { return SbaRecord(message, "INF,"); }
 

@@ -103,8 +103,6 @@ PrtMessage ParsePrt(std::string_view message);
 ObiMessage ParseObi(std::string_view message);
 A2dMessage ParseA2d(std::string_view message);
 
-/// Whether an SBA message reports the receiver's SBAS mode (automatic, manual or off).
-bool IsSbaModeReply(std::string_view message);
 /// What follows "DAT," or "INF," in an SBA message of that kind, with the checksum but without CR LF.
 std::optional<std::string_view> SbaDatRecord(std::string_view message);
 std::optional<std::string_view> SbaInfRecord(std::string_view message);

@@ -74,11 +74,14 @@ TEST_F(SerialPortThreads, SurvivesTheOtherEndGoingAndComingBack) {
   EXPECT_FALSE(reader.Wait(10ms));
   EXPECT_FALSE(port_.Write(AsBytes("lost\n")));
   EXPECT_TRUE(port_.IsOpen());
+  EXPECT_FALSE(port_.IsConnected());
+  EXPECT_TRUE(port_.SetBaudRate(38400));
+  EXPECT_FALSE(port_.SetBaudRate(12345));
 
   peer_.emplace(device_.PlugIn("GPS2:"));
   ASSERT_TRUE(peer_->Write(AsBytes("back")));
   EXPECT_TRUE(reader.Wait(30s));
-  EXPECT_EQ(peer_->BaudRate(), 57600);
+  EXPECT_EQ(peer_->BaudRate(), 38400);
   ASSERT_TRUE(port_.Write(AsBytes("hello\n")));
   EXPECT_EQ(ReadUntil(*peer_), "hello\n");
 }

@@ -145,6 +145,8 @@ TEST_F(InTheField, PositionsComeBackWithTheReceiver) {
   ASSERT_TRUE(RunUntil(HasPosition));
   Receiver().Unplug();
   RunFor(10s);
+  EXPECT_FALSE(HasPosition());
+  EXPECT_EQ(GetTrackedSatelliteCount(), 0);
   PlugInReceiver(Standing(kTown), {}, 4800);
   ASSERT_TRUE(RunUntil([&] { return HasPosition() && GetCurrentFix()->time == EpochTime(); }));
   EXPECT_LT(FixError(), 5);

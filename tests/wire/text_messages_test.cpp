@@ -70,8 +70,6 @@ TEST(TextMessages, SbasRecordsAreChecked) {
   const std::string message = EncodeTextMessage(dat);
   EXPECT_EQ(ParseSbaDat(*SbaDatRecord(message)), dat);
   EXPECT_FALSE(SbaInfRecord(message));
-  EXPECT_FALSE(IsSbaModeReply(message));
-  EXPECT_TRUE(IsSbaModeReply("$DUROV,SBA,AUT,COR*38\r\n"));
 
   const std::string bits(63, 'A');
   EXPECT_TRUE(ParseSbaDat("129,095959,2,0," + bits));

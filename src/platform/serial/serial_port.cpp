@@ -147,7 +147,8 @@ LineSettings SerialPort::Settings() const {
 
 bool SerialPort::Apply(const LineSettings& settings) {
   const Line line = Connect();
-  if (!line || !ApplyLineSettings(*line, settings)) return false;
+  const bool accepted = line ? ApplyLineSettings(*line, settings) : IsOpen() && AreLineSettingsPossible(settings);
+  if (!accepted) return false;
   settings_ = settings;
   return true;
 }

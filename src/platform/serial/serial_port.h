@@ -51,10 +51,13 @@ class SerialPort {
   void Purge(PortQueues queues);
   /// A device without modem lines, such as a pseudo-terminal, has a carrier as long as it is there.
   bool IsCarrierDetected();
+  /// Whether the port is open and its device has not gone away.
+  bool IsConnected() { return Connect() != nullptr; }
   /// How often the device has been taken up again after going away. What is at its other end may have lost power.
   int ReconnectionCount() const;
 
-  // A setter first lets queued output leave. One that fails changes nothing.
+  // A setter first lets queued output leave. One that fails changes nothing. While the device is away, the setting
+  // is kept for its return.
   bool SetBaudRate(int baudRate) { return Change(&LineSettings::baudRate, baudRate); }
   bool SetParity(Parity parity) { return Change(&LineSettings::parity, parity); }
   bool SetStopBits(StopBits stopBits) { return Change(&LineSettings::stopBits, stopBits); }

@@ -61,17 +61,19 @@ bool WaitFor(const Descriptor& terminal, short events, const Clock& clock, Durat
 
 }  // namespace
 
+bool AreLineSettingsPossible(const LineSettings& settings) {
+  return std::ranges::count(kSpeeds, settings.baudRate, &Speed::baudRate) > 0 && CharacterFlags(settings);
+}
+
 bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings) {
-  const auto* const speed = std::ranges::find(kSpeeds, settings.baudRate, &Speed::baudRate);
-  const std::optional<tcflag_t> character = CharacterFlags(settings);
-  if (speed == std::end(kSpeeds) || !character) return false;
+  if (!AreLineSettingsPossible(settings)) return false;
 
   termios mode{};
   if (tcgetattr(terminal.Get(), &mode) != 0) return false;
   cfmakeraw(&mode);
   mode.c_iflag &= ~(IXOFF | IXANY);
-  mode.c_cflag = CLOCAL | CREAD | (IsPseudoTerminal(terminal) ? CS8 : *character);
-  cfsetspeed(&mode, speed->code);
+  mode.c_cflag = CLOCAL | CREAD | (IsPseudoTerminal(terminal) ? CS8 : *CharacterFlags(settings));
+  cfsetspeed(&mode, std::ranges::find(kSpeeds, settings.baudRate, &Speed::baudRate)->code);
   return TEMP_FAILURE_RETRY(tcsetattr(terminal.Get(), TCSADRAIN, &mode)) == 0;
 }
 

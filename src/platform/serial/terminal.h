@@ -13,6 +13,9 @@
 
 namespace plotvista {
 
+/// Whether a serial line can have them at all.
+bool AreLineSettingsPossible(const LineSettings& settings);
+
 /// Raw mode without flow control, after what is queued has been sent. False for settings that the device cannot have.
 /// A pseudo-terminal has only a speed, and accepts any parity and size of character.
 bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings);

@@ -20,7 +20,6 @@
 namespace plotvista {
 namespace {
 
-constexpr double kKnotsPerMetrePerSecond = 3600.0 / 1852;
 /// The receiver reports its climb in decimetres per second.
 constexpr double kDecimetresPerMetre = 10;
 

@@ -80,7 +80,9 @@ void ReceiverControl::SendOutputsOff() {
 }
 
 void ReceiverControl::Attend() {
-  if (initialisedConnection_ == port_.ReconnectionCount()) {
+  if (!port_.IsConnected()) {
+    decoder_.ReportReceiverLost();
+  } else if (initialisedConnection_ == port_.ReconnectionCount()) {
     ExecuteRequest();
   } else {
     ClearPositionAvailable();
@@ -94,8 +96,6 @@ void ReceiverControl::ExecuteRequest() {
   const auto write = [this](std::string_view command) { port_.Write(AsBytes(command), stop_); };
   switch (request->kind) {
     using enum ReceiverRequest::Kind;
-    case ObiOn: write(OutputCommand("OBI", "ON")); break;
-    case ObiOff: write(OutputCommand("OBI", "OFF")); break;
     case ObiReset:
       decoder_.ResetObiRecord();
       write("$DIRAD,OBI,RST\r\n");

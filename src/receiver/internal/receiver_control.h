@@ -26,8 +26,8 @@ class ReceiverControl {
   /// program and the engine need. Without an answer it gives up after nearly two minutes.
   bool Initialise();
 
-  /// For between two messages. Brings the receiver up again if it was restarted or unplugged, else executes the
-  /// request that is waiting.
+  /// For between two messages. Withdraws the position while the receiver is unplugged, and brings it up again when it
+  /// is back or has been restarted; else executes the request that is waiting.
   void Attend();
 
   /// Leaves the receiver silent; also after a stop.

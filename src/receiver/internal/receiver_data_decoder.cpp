@@ -199,6 +199,14 @@ void ReceiverDataDecoder::ResetObiRecord() {
   ReceiverStatus::Instance().obi = {};
 }
 
+void ReceiverDataDecoder::ReportReceiverLost() {
+  builder_ = {};
+  SetAveragingStart(std::nullopt);
+  PublishSatelliteLists({});
+  PublishChannels({});
+  ReportNoPosition(GetGpsTime());
+}
+
 void ReceiverDataDecoder::OnA2d(const ReceiverMessage& message) {
   SetExternalAntennaConnected(ParseA2d(message.Text()).antennaState != 0);
 }

@@ -21,6 +21,8 @@ class ReceiverDataDecoder {
 
   /// For when the receiver is told to do the same.
   void ResetObiRecord();
+  /// An unplugged receiver cannot say that it has no position and no satellites, so this says it in its place.
+  void ReportReceiverLost();
 
  private:
   void OnZda(const ReceiverMessage& message);

@@ -12,8 +12,6 @@ namespace plotvista {
 
 struct ReceiverRequest {
   enum class Kind {
-    ObiOn,
-    ObiOff,
     ObiReset,
     SbasCommand,
     Reinitialise,  ///< a restart of the receiver, which leaves the unit without a position for a minute

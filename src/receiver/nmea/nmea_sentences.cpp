@@ -19,7 +19,6 @@ namespace plotvista {
 namespace {
 
 constexpr int kMinuteDecimals = 6;
-constexpr double kKnotsPerMetrePerSecond = 3600.0 / 1852;
 constexpr int kGsaSatellites = 12;
 constexpr std::size_t kSatellitesPerGsv = 4;
 
