@@ -8,9 +8,15 @@ constexpr int kFieldHeight = 28;
 
 }  // namespace
 
-EntryPopup::EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept)
+EntryPopup::EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept, std::string_view heading)
     : TitledDialog(std::move(title)), accept_(std::move(accept)) {
   Rect area = Client().Inset(kMargin, 0);
+  if (!heading.empty()) {
+    const TextStyle style{.font = FontId::BArial15, .multiline = true};
+    const int lineCount = 1 + static_cast<int>(std::ranges::count(heading, '$'));
+    area.CutTop(kMargin);
+    Add<KitLabel>(area.CutTop(lineCount * TextHeight(style.font)), heading, style);
+  }
   for (const EntryField& line : lines) {
     area.CutTop(kMargin);
     auto& field = Add<SipTextField>(area.CutTop(kFieldHeight), line);
@@ -32,7 +38,7 @@ void EntryPopup::GoOnFrom(std::size_t line) {
   for (const SipTextField* field : fields_) texts.push_back(field->GetText());
   const Refusal refusal = accept_(texts);
   if (!refusal) return Destroy();
-  ShowError(*refusal);
+  ShowMessage(*refusal, refusalTitle);
   if (!IsDestroyed()) fields_.front()->PlaceInputPanel();
 }
 

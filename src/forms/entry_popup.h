@@ -18,7 +18,10 @@ class EntryPopup : public TitledDialog {
  public:
   using Accept = std::function<Refusal(const std::vector<std::string>&)>;
 
-  EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept);
+  /// `heading` stands above the fields, a line for each "$".
+  EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept, std::string_view heading = {});
+
+  KitText refusalTitle = TextId::Error;
 
  private:
   void GoOnFrom(std::size_t line);

@@ -22,6 +22,7 @@ class GridNavigator {
 
   /// Of the grid made last in this job, since it was opened.
   bool IsGridPoint(FeatureId id) const { return walk_ && PointOf(id) >= 0 && PointOf(id) < walk_->PointCount(); }
+  bool HasGrid() const { return walk_.has_value(); }
   bool HasUnvisitedPoints() const;
 
   /// Starts no go-to when all are visited.

@@ -167,7 +167,6 @@ void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
 
   const BeeperMode beeper = ReadSettings(setting::BeeperMode);
   if (beeper == BeeperMode::Alarms || beeper == BeeperMode::KeysAndAlarms) Beep();
-  surroundings_.FeaturesChanged();
 }
 
 void JobLogger::ExtendOutline(FeatureGeometry& geometry, JobVertex vertex, bool replaceLast) {
@@ -207,7 +206,6 @@ bool JobLogger::EndFeature() {
   }
   WriteValuesAndGeometry(*feature, slot.values);
   const bool stored = file_.stream->Flush();
-  surroundings_.FeaturesChanged();
 
   slot.feature.reset();
   slot.accumulator.reset();

@@ -12,12 +12,11 @@
 namespace plotvista {
 namespace {
 
-constexpr std::size_t kLongestBaseName = 8;
 constexpr int kLastJobNumber = 99999;
 constexpr std::size_t kLongestWaypointLine = 127;
 
 std::string FileNameOf(std::string_view jobName, std::string_view extension) {
-  return std::string(jobName.substr(0, kLongestBaseName)).append(extension);
+  return std::string(jobName.substr(0, kLongestJobName)).append(extension);
 }
 
 std::optional<LoadedJob> Load(std::string_view fileName, Volume volume) {
@@ -76,12 +75,11 @@ void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file
   trackModeSaved_ = ReadSettings(setting::TrackModeSaved);
   UpdateLoggingMemoryLowAlarm(false);
   UpdateLoggingMemoryFullAlarm(false);
-  surroundings_.FeaturesChanged();
 }
 
 void JobStore::ImportJobWaypoints() {
   constexpr std::string_view kWaypoint = "$PQVWWPL,", kRoute = "$PQVWRTE,";
-  Result<File> file = OpenFileOnVolume(FileNameOf(job_->name, ".QPW"), job_->file.volume);
+  Result<File> file = OpenFileOnVolume(FileNameOf(job_->name, kJobWaypointsExtension), job_->file.volume);
   if (!file) return;
   while (const std::optional<std::string> line = file->ReadLine(kLongestWaypointLine)) {
     if (line->starts_with(kWaypoint)) surroundings_.ImportWaypoint(line->substr(kWaypoint.size()));
@@ -116,7 +114,6 @@ bool JobStore::CloseJob() {
   surroundings_.StopRawDataSession();
   WriteSettings(setting::TrackMode, trackMode_);
   WriteSettings(setting::TrackModeSaved, trackModeSaved_);
-  surroundings_.FeaturesChanged();
   return stored;
 }
 

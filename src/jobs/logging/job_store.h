@@ -14,6 +14,8 @@ namespace plotvista {
 
 inline constexpr std::string_view kJobExtension = ".QPJ";
 inline constexpr std::string_view kLibraryExtension = ".QPF";
+inline constexpr std::string_view kJobWaypointsExtension = ".QPW";
+inline constexpr int kLongestJobName = 8;
 
 /// A job while it is open. The thread of the solutions changes the geometry of the features being logged, so geometry
 /// is read under the global data lock; all else belongs to the main thread.

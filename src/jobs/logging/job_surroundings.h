@@ -4,8 +4,7 @@
 
 namespace plotvista {
 
-/// What the open job needs of the rest of the program. All calls but the first two may come with the global data lock
-/// held.
+/// What the open job needs of the rest of the program. Main thread only.
 class JobSurroundings {
  public:
   virtual ~JobSurroundings() = default;
@@ -18,11 +17,8 @@ class JobSurroundings {
   virtual void ImportWaypoint(std::string_view fields) = 0;
   virtual void ImportRoute(std::string_view fields) = 0;
 
-  /// Metres from the mark up to the external antenna.
+  /// Metres from the mark up to the external antenna. Asked with the global data lock held.
   virtual double AntennaVerticalHeight() const = 0;
-
-  /// Features have come, gone or changed their shape. Called on any thread.
-  virtual void FeaturesChanged() = 0;
 };
 
 }  // namespace plotvista

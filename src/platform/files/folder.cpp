@@ -132,6 +132,17 @@ bool Folder::Delete(std::string_view name) const {
   return true;
 }
 
+bool Folder::IsOpen(std::string_view name) const {
+  const Result<std::filesystem::path> path = Locate(name);
+  if (!path) return false;
+  std::error_code error, ignored;
+  for (std::filesystem::directory_iterator descriptor("/proc/self/fd", error), end; descriptor != end;
+       descriptor.increment(error)) {
+    if (std::filesystem::equivalent(descriptor->path(), *path, ignored)) return true;
+  }
+  return false;
+}
+
 bool Folder::ClearArchiveAttribute(std::string_view name) const {
   const Result<fs::path> path = Locate(name);
   std::error_code error;

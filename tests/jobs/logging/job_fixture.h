@@ -16,11 +16,9 @@ struct RecordingSurroundings : JobSurroundings {
   void ImportWaypoint(std::string_view fields) override { imported.emplace_back(fields); }
   void ImportRoute(std::string_view fields) override { imported.emplace_back(fields); }
   double AntennaVerticalHeight() const override { return 2; }
-  void FeaturesChanged() override { ++changes; }
 
   bool recordingRawData = false;
   std::vector<std::string> imported;
-  int changes = 0;
 };
 
 /// The job "JOB1", made from the tutorial library, taking a vertex from every fix.

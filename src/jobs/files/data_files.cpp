@@ -1,0 +1,130 @@
+#include "jobs/files/data_files.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "jobs/logging/job_store.h"
+#include "platform/files/names.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::string_view kDataExtensions[] = {kJobExtension, kLibraryExtension, ".IMI", ".TIF"};
+constexpr int kRawCompanionCount = 100;
+
+/// With the dot.
+std::string_view ExtensionOf(std::string_view name) { return name.substr(BaseNameOf(name).size()); }
+
+bool StartsWithDigits(std::string_view text, std::size_t count) {
+  return text.size() >= count && std::ranges::all_of(text.substr(0, count), IsDigit);
+}
+
+bool IsRawCompanion(std::string_view name) {
+  const std::string_view extension = ExtensionOf(name);
+  return StartsWithIgnoringCase(extension, ".R") && StartsWithDigits(extension.substr(2), 2);
+}
+
+bool IsCompanion(std::string_view name) {
+  return StartsWithIgnoringCase(ExtensionOf(name), kJobWaypointsExtension) || IsRawCompanion(name);
+}
+
+bool IsCompanionOf(std::string_view name, std::string_view owner) {
+  return HasExtension(owner, kJobExtension) && IsCompanion(name) &&
+         CompareFolded(BaseNameOf(name), BaseNameOf(owner)) == 0;
+}
+
+/// Its extension is the day of the year.
+bool IsSurveyFile(std::string_view name) {
+  const std::string_view extension = ExtensionOf(name);
+  return (StartsWithIgnoringCase(name, "R") || StartsWithIgnoringCase(name, "O")) && !extension.empty() &&
+         StartsWithDigits(extension.substr(1), 3);
+}
+
+bool DeleteUnlessInUse(std::string_view name, Volume volume) {
+  // An opened job's file is not held open until something is logged.
+  const ActiveJob* const job = JobStore::Instance().Job();
+  if (job && job->file.volume == volume && CompareFolded(job->file.name, name) == 0) return false;
+  return !VolumeFolder(volume).IsOpen(name) && DeleteFileOnVolume(name, volume);
+}
+
+std::vector<FileListEntry> ListDataFilesThat(Volume volume, std::predicate<FileListEntry> auto wanted) {
+  std::vector<FileListEntry> files = ListDataFiles(volume, Companions::With);
+  std::erase_if(files, std::not_fn(wanted));
+  return files;
+}
+
+}  // namespace
+
+bool HasExtension(std::string_view name, std::string_view extension) {
+  return EqualsIgnoringCase(ExtensionOf(name), extension);
+}
+
+bool IsDataFileName(std::string_view name, Companions companions) {
+  return std::ranges::any_of(kDataExtensions, [name](auto extension) { return HasExtension(name, extension); }) ||
+         IsSurveyFile(name) || (companions == Companions::With && IsCompanion(name));
+}
+
+std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions) {
+  std::vector<FileListEntry> files = ListFilesWithDates(volume);
+  std::erase_if(files,
+                [=](const FileListEntry& file) { return file.IsFolder() || !IsDataFileName(file.name, companions); });
+  std::ranges::stable_sort(files, {}, [](const FileListEntry& file) { return ToGpsSeconds(file.modified); });
+  return files;
+}
+
+std::uint64_t TotalSize(const std::vector<FileListEntry>& files) {
+  std::uint64_t total = 0;
+  for (const FileListEntry& file : files) total += file.size;
+  return total;
+}
+
+std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume) {
+  return file.size + TotalSize(ListDataFilesThat(volume, [&file](const FileListEntry& other) {
+           return IsRawCompanion(other.name) && IsCompanionOf(other.name, file.name);
+         }));
+}
+
+bool DeleteDataFile(std::string_view name, Volume volume) {
+  if (!DeleteUnlessInUse(name, volume)) return false;
+  if (!HasExtension(name, kJobExtension)) return true;
+  const std::string base(BaseNameOf(name));
+  DeleteUnlessInUse(base + std::string(kJobWaypointsExtension), volume);
+  for (int number = 0; number < kRawCompanionCount; ++number) {
+    if (!DeleteUnlessInUse(base + Format(".R%02d", number), volume)) break;
+  }
+  return true;
+}
+
+void DeleteAllDataFiles(Volume volume) {
+  for (const FileListEntry& file : ListDataFiles(volume, Companions::With)) DeleteUnlessInUse(file.name, volume);
+}
+
+std::vector<FileListEntry> AllFilesToCopy() { return ListDataFiles(Volume::Internal, Companions::With); }
+
+std::vector<FileListEntry> NewFilesToCopy() {
+  return ListDataFilesThat(Volume::Internal,
+                           [](const FileListEntry& file) { return file.attributes.Has(FileAttribute::Archive); });
+}
+
+std::vector<FileListEntry> FilesToCopyWith(std::string_view name) {
+  std::vector<FileListEntry> files =
+      ListDataFilesThat(Volume::Internal, [name](const FileListEntry& file) { return IsCompanionOf(file.name, name); });
+  // A file that has gone meanwhile stays on the list, so that the copy fails.
+  files.insert(files.begin(), VolumeFolder(Volume::Internal).Find(name).value_or(FileListEntry{std::string(name)}));
+  return files;
+}
+
+bool HasRoomOnSdCard(const std::vector<FileListEntry>& files) {
+  const std::optional<VolumeSpace> space = QueryVolumeSpace(Volume::Card);
+  return space && TotalSize(files) < space->freeBytes;
+}
+
+bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
+  for (const FileListEntry& file : files) {
+    if (!VolumeFolder(Volume::Internal).CopyTo(file.name, VolumeFolder(Volume::Card))) return false;
+    ClearArchiveAttribute(file.name, Volume::Internal);
+  }
+  return true;
+}
+
+}  // namespace plotvista

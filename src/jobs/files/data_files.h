@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "platform/files/volumes.h"
+
+namespace plotvista {
+
+// The user's data on a volume: jobs, feature libraries, detail maps and raster maps, known by their extension, and the
+// survey's raw-data and vector files, such as "R1234A07.123". A job's companions have its base name and the extension
+// "QPW" (waypoints) or "R00" to "R99" (raw data). Case counts nowhere.
+
+enum class Companions { Without, With };
+
+bool IsDataFileName(std::string_view name, Companions companions);
+/// `extension` with its dot, against all of the name from its first dot on.
+bool HasExtension(std::string_view name, std::string_view extension);
+
+/// Oldest first.
+std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions);
+std::uint64_t TotalSize(const std::vector<FileListEntry>& files);
+/// For a job, with its raw data.
+std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
+
+/// A job takes its waypoints along, and its raw data up to the first missing number. False, with nothing deleted, also
+/// for a file in use: the open job, a file being recorded or an open map.
+bool DeleteDataFile(std::string_view name, Volume volume);
+/// Leaves what is in use or cannot be deleted.
+void DeleteAllDataFiles(Volume volume);
+
+// Copying goes from the internal memory to the card.
+
+std::vector<FileListEntry> AllFilesToCopy();
+/// Those written since they were last copied.
+std::vector<FileListEntry> NewFilesToCopy();
+/// The file itself, and the companions of a job.
+std::vector<FileListEntry> FilesToCopyWith(std::string_view name);
+
+bool HasRoomOnSdCard(const std::vector<FileListEntry>& files);
+/// Replaces files of the same names, and marks each original as copied. False at the first that fails.
+bool CopyFilesToSdCard(const std::vector<FileListEntry>& files);
+
+}  // namespace plotvista

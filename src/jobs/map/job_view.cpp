@@ -1,0 +1,165 @@
+#include "jobs/map/job_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text.h"
+#include "mapview/geometry/grid_projection.h"
+#include "mapview/overlays/overlay_geometry.h"
+#include "platform/threads/locks.h"
+
+namespace plotvista {
+namespace {
+
+constexpr UnitFrame kVertexFrame{.scale = {kDegreesPerVertexUnit, kDegreesPerVertexUnit}};
+
+constexpr int kFirstPointIcon = 87;
+constexpr int kGridSymbol = 22;  ///< The last of the symbols.
+constexpr int kWidestLine = 16;
+
+/// Pixels for one degree.
+constexpr double kLabelsAboveScale = 50;
+constexpr int kCrowd = 17;
+constexpr int kLabelAbovePoint = 17;
+constexpr Point kLabelBesideVertex{2, -8};
+
+constexpr int kPickPixels = 4;
+
+bool IsShown(const ActiveJob& job, const FeatureIndexEntry& feature) {
+  return feature.geometry && job.typeVisible[feature.typeIndex];
+}
+
+Point PixelOf(JobVertex vertex, const GridProjection& projection) {
+  return projection.FixedToScreen({vertex.x, vertex.y});
+}
+
+bool IsGeometryVisible(const FeatureGeometry& geometry, const GridProjection& projection) {
+  const auto [min, max] = geometry.Box();
+  return min.x <= max.x && projection.FixedRectToScreenBox({{min.x, min.y}, {max.x, max.y}}).Overlaps(kMapImageRect);
+}
+
+// A library comes from outside: what it says beyond our tables is drawn in the default way.
+
+Colour ColourOf(const FeatureType& type) {
+  return kPalette[type.colour >= 0 && type.colour < std::ssize(kPalette) ? type.colour : FeatureTypeRecord().colour];
+}
+
+int LineWidthOf(const FeatureType& type) {
+  return type.lineWidth >= 1 && type.lineWidth <= kWidestLine ? type.lineWidth : FeatureTypeRecord().lineWidth;
+}
+
+void DrawOutline(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
+                 const GridProjection& projection) {
+  std::vector<Point> pixels;
+  for (const FeatureGeometry::Part& part : geometry.Parts()) {
+    for (const JobVertex vertex : part.vertices) {
+      const Point pixel = PixelOf(vertex, projection);
+      if (pixels.empty() || pixel != pixels.back()) pixels.push_back(pixel);
+    }
+  }
+  painter.DrawCasedPolyline(pixels, {LineWidthOf(type), ColourOf(type), ColourOf(type)});
+}
+
+void DrawFeatureLabel(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
+                      const GridProjection& projection) {
+  if (type.shape == FeatureShape::Grid) return;
+  const std::string_view name = TrimRight(type.name);
+  const MapTextStyle style{type.labelFont == 0 ? map_font::LargeLabel : map_font::Label, ColourOf(type),
+                           TextBacking::Halo};
+  const Point offset = geometry.Shape() == FeatureShape::Point
+                           ? Point{-TextWidth(name, style.font) / 2, -kLabelAbovePoint}
+                           : kLabelBesideVertex;
+  for (const FeatureGeometry::Part& part : geometry.Parts()) {
+    if (part.vertices.empty()) continue;
+    const Point anchor = PixelOf(part.vertices.front(), projection);
+    if (IsInMapArea(anchor)) painter.DrawText(anchor + offset, name, style);
+  }
+}
+
+/// Along the axes, in vertex units. Doubles hold these sums, and the products below, exactly.
+double BlockDistance(JobVertex a, JobVertex b) {
+  return std::abs(static_cast<double>(a.x) - b.x) + std::abs(static_cast<double>(a.y) - b.y);
+}
+
+/// Only within the segment's box, so that one along an axis is hit at its ends alone.
+bool HitsSegment(JobVertex from, JobVertex to, JobVertex at, double tolerance) {
+  const auto between = [](int a, int middle, int b) { return std::min(a, b) < middle && middle < std::max(a, b); };
+  const double length = BlockDistance(from, to);
+  if (length <= tolerance || !between(from.x, at.x, to.x) || !between(from.y, at.y, to.y)) return false;
+  const double dx = static_cast<double>(to.x) - from.x, dy = static_cast<double>(to.y) - from.y;
+  const auto overDx = [dx](double value) { return std::trunc(value / dx); };
+  const double above = overDx(at.x * dy) - overDx(from.x * dy) - at.y + from.y;
+  const double distance = std::abs(overDx(std::trunc(above * length / (overDx(overDx(dy * dy)) + 1))));
+  return distance <= std::trunc(tolerance / 2);
+}
+
+bool HitTestFeature(const FeatureGeometry& geometry, JobVertex at, double tolerance) {
+  for (const FeatureGeometry::Part& part : geometry.Parts()) {
+    for (std::size_t i = 0; i < part.vertices.size(); ++i) {
+      if (BlockDistance(part.vertices[i], at) <= tolerance) return true;
+      if (i > 0 && HitsSegment(part.vertices[i - 1], part.vertices[i], at, tolerance)) return true;
+    }
+  }
+  return false;
+}
+
+/// Not brought back from beyond the date line, so that neighbouring pixels stay neighbours.
+JobVertex ScreenToVertex(const MapWorld& world, Point pixel) {
+  const UnitPoint units = kVertexFrame.ToUnits(world.View().ScreenToWorld(pixel));
+  return {units.x, units.y};
+}
+
+}  // namespace
+
+int FeatureIcon(const FeatureType& type, bool updated) {
+  const int symbol = type.shape == FeatureShape::Grid ? kGridSymbol : type.symbol;
+  return kFirstPointIcon + (symbol >= 0 && symbol <= kGridSymbol ? 2 * symbol : 0) + (updated ? 1 : 0);
+}
+
+void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, const ActiveJob& job) {
+  const Lock lock = LockGlobalData();
+  const GridProjection projection(world.View(), kVertexFrame);
+  std::vector<const FeatureIndexEntry*> drawn;
+  for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
+    if (!IsShown(job, feature) || !IsGeometryVisible(*feature.geometry, projection)) continue;
+    const FeatureType& type = job.container.TypeOf(feature);
+    if (feature.geometry->Shape() == FeatureShape::Point) {
+      const Point pixel = PixelOf(feature.geometry->LastPart().vertices.front(), projection);
+      if (!IsInMapArea(pixel)) continue;
+      icons.DrawWaypointIcon(painter, pixel, FeatureIcon(type, feature.updated));
+    } else {
+      DrawOutline(painter, *feature.geometry, type, projection);
+    }
+    drawn.push_back(&feature);
+  }
+
+  // Turning the map or moving it north changes the scale a little; a step of the zoom, by far more.
+  constexpr double kSameScale = 0.01;
+  const double scale = world.View().DeterminantScale();
+  const bool steady = std::abs(scale - std::exchange(lastScale_, scale)) <= kSameScale * scale;
+  if (scale <= kLabelsAboveScale || (!steady && std::ssize(drawn) >= kCrowd)) return;
+  for (const FeatureIndexEntry* feature : drawn) {
+    DrawFeatureLabel(painter, *feature->geometry, job.container.TypeOf(*feature), projection);
+  }
+}
+
+std::optional<FeatureId> FindFeatureAt(const ActiveJob& job, const MapWorld& world, Point pixel) {
+  const Lock lock = LockGlobalData();
+  const JobVertex at = ScreenToVertex(world, pixel);
+  const double tolerance = BlockDistance(at, ScreenToVertex(world, pixel + Point{kPickPixels, kPickPixels}));
+  std::optional<FeatureId> point, line;
+  double nearest = tolerance + 1;
+  for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
+    if (!IsShown(job, feature)) continue;
+    if (feature.geometry->Shape() != FeatureShape::Point) {
+      if (!point && HitTestFeature(*feature.geometry, at, tolerance)) line = feature.id;
+    } else if (const double distance = BlockDistance(feature.geometry->LastPart().vertices.front(), at);
+               distance < nearest) {
+      nearest = distance;
+      point = feature.id;
+    }
+  }
+  return point ? point : line;
+}
+
+}  // namespace plotvista

@@ -1,0 +1,57 @@
+#include "jobs/screens/feature_options_screen.h"
+
+#include "jobs/screens/feature_logging_screen.h"
+#include "jobs/screens/interval_screens.h"
+#include "jobs/screens/new_feature_screen.h"
+#include "jobs/screens/offset_entry_screen.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Rect kArea{20, 80, 219, 219};
+
+void AskToDelete(JobLogger& logger, std::string_view typeName) {
+  if (!AskQuestion(FormatPattern("%s$%s?", {Text(TextId::Delete), typeName}), TextId::Warning)) return;
+  CloseJobScreens();
+  logger.DeleteCurrentFeature();
+  ShowCurrentFeature();
+}
+
+}  // namespace
+
+FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ListPopup(kArea, TextId::Options), list_(AddList()) {
+  JobLogger& logger = job.logger;
+  const FeatureType& type = job.container.TypeOf(*job.container.features.Find(logger.GetCurrentFeature()));
+  const auto withTypeName = [&type](TextId verb) { return FormatPattern("%s %s", {Text(verb), type.name}); };
+
+  if (type.HasVertices() && logger.IsLoggingAnyLevel()) {
+    Offer(withTypeName(TextId::Pause), [&logger] { logger.PauseLogging(); });
+  } else if (type.HasVertices() && !logger.IsFull()) {
+    Offer(withTypeName(TextId::Resume), [&logger] {
+      if (RequirePosition()) logger.StartLogging();
+    });
+  }
+  if (logger.CanRepeatAttributes(job.lastEndedFeature)) {
+    Offer(TextId::RepeatAttributes, [&job] { job.logger.RepeatAttributes(*job.lastEndedFeature); });
+  }
+  Offer(TextId::Offset, [] { TheDesktop().Add<OffsetEntryScreen>(); });
+  if (logger.CanNest()) {
+    Offer(TextId::NestFeature, [] {
+      CloseJobScreens();
+      TheDesktop().Add<NewFeatureScreen>(NewFeatureScreen::Level::Nested);
+    });
+  }
+  if (type.HasVertices()) Offer(TextId::LoggingInterval, [] { TheDesktop().Add<LogIntervalTypeScreen>(); });
+  if (logger.CanDeleteCurrent()) {
+    Offer(withTypeName(TextId::Delete), [&logger, &type] { AskToDelete(logger, type.name); });
+  }
+}
+
+void FeatureOptionsScreen::Offer(KitText text, std::function<void()> action) {
+  list_.AddToEnd(std::move(text), [this, action = std::move(action)] {
+    Destroy();
+    action();
+  });
+}
+
+}  // namespace plotvista

@@ -1,0 +1,139 @@
+#include "jobs/screens/file_manager_screen.h"
+
+#include "base/text.h"
+#include "core/store/settings.h"
+#include "jobs/files/data_files.h"
+#include "jobs/screens/please_wait.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::size_t kMostFilesListed = 1000;
+constexpr double kKilobyte = 1024;
+
+constexpr Rect kVolumeName{4, 20, 235, 39};
+constexpr Rect kList{4, 40, 235, 166};
+constexpr Rect kInfo{4, 169, 235, 244};
+constexpr Rect kButtons{2, 246, 237, 315};
+constexpr Rect kCopyChoice{30, 120, 209, 199};
+
+constexpr Rect ButtonAt(int row, int column) { return kButtons.Row(row, 2).Column(column, 2).Inset(2); }
+
+std::string MarkedName(const FileListEntry& file) {
+  return (file.attributes.Has(FileAttribute::Archive) ? '+' : '-') + file.name;
+}
+
+std::string LocalDate(const CalendarTime& utc) {
+  const CalendarTime local = ToCalendarTime(ToGpsSeconds(utc) + ReadSettings(setting::LocalUtcOffset));
+  return Format("%04d-%02d-%02d", local.year, local.month, local.day);
+}
+
+}  // namespace
+
+FileManagerScreen::FileManagerScreen(Volume volume)
+    : TitledDialog(TextId::FileManager),
+      volume_(volume),
+      list_(Add<KitVerticalList>(kList, Frame::Thin)),
+      info_(Add<KitTextBox>(kInfo)),
+      delete_(Add<KitTextButton>(ButtonAt(0, 0), TextId::FileDelete, [this] { Delete(); })),
+      deleteAll_(Add<KitTextButton>(ButtonAt(0, 1), TextId::DeleteAll, [this] { DeleteAll(); })),
+      copy_(Add<KitTextButton>(ButtonAt(1, 0), TextId::Copy, [this] { ChooseWhatToCopy(); })),
+      done_(Add<KitTextButton>(ButtonAt(1, 1), TextId::Done, [this] { Destroy(); })) {
+  Add<KitLabel>(kVolumeName, volume == Volume::Card ? TextId::SdCard : TextId::InternalMemory);
+  list_.onSelect = [this](KitListItem&) { ShowFileInfo(); };
+  FillList(0);
+}
+
+void FileManagerScreen::FillList(int selectedRow) {
+  files_ = ListDataFiles(volume_, Companions::Without);
+  files_.resize(std::min(files_.size(), kMostFilesListed));
+  list_.Clear();
+  for (const FileListEntry& file : files_) list_.AddToEnd(MarkedName(file));
+  if (files_.empty()) list_.AddToEnd(TextId::NoFiles);
+  list_.Select(selectedRow);
+  list_.TakeFocus();
+  delete_.SetEnabled(!files_.empty());
+  deleteAll_.SetEnabled(!files_.empty());
+  copy_.SetEnabled(!files_.empty() && volume_ == Volume::Internal);
+  ShowFileInfo();
+}
+
+void FileManagerScreen::ShowFileInfo() {
+  std::string text;
+  if (!files_.empty()) {
+    const FileListEntry& file = SelectedFile();
+    text = FormatPattern("%s\n%s: %s\n%s: %.2f KB\n",
+                         {MarkedName(file), Text(TextId::Modified), LocalDate(file.modified), Text(TextId::Size),
+                          static_cast<double>(SizeWithRawData(file, volume_)) / kKilobyte});
+  }
+  const auto free = static_cast<double>(QueryVolumeSpace(volume_).value_or(VolumeSpace{}).freeBytes);
+  info_.SetText(text + FormatPattern("%s: %.0f KB", {Text(TextId::Free), free / kKilobyte}));
+}
+
+/// The arrows follow the places of the buttons, and lead out of them to the list.
+bool FileManagerScreen::InterceptKey(Key key) {
+  const struct {
+    KitWidget& from;
+    std::array<KitWidget*, 4> to;
+  } moves[] = {
+      {list_, {nullptr, nullptr, &delete_, &deleteAll_}},
+      {delete_, {&list_, &copy_, &list_, &deleteAll_}},
+      {deleteAll_, {&list_, &done_, &delete_, &list_}},
+      {copy_, {&delete_, nullptr, &list_, &done_}},
+      {done_, {&deleteAll_, nullptr, &copy_, &list_}},
+  };
+  constexpr std::array kArrows{Key::Up, Key::Down, Key::Left, Key::Right};
+  const auto arrow = std::ranges::find(kArrows, key);
+  if (arrow == kArrows.end()) return false;
+  for (const auto& move : moves) {
+    if (!move.from.HasFocus()) continue;
+    KitWidget* const target = move.to[arrow - kArrows.begin()];
+    if (!target) return !list_.HasFocus();
+    // A disabled button stands for "Done", or for the list when coming from there.
+    KitWidget& substitute = done_.HasFocus() ? static_cast<KitWidget&>(list_) : done_;
+    (target->CanTakeFocus() ? *target : substitute).TakeFocus();
+    return true;
+  }
+  return false;
+}
+
+void FileManagerScreen::Delete() {
+  const std::string name = SelectedFile().name;
+  if (!AskQuestion(FormatText(TextId::AskDeleteFile, name), TextId::Warning)) return;
+  if (!DeleteDataFile(name, volume_)) return ShowError(TextId::CannotDeleteFile);
+  FillList(list_.SelectedIndex());
+}
+
+void FileManagerScreen::DeleteAll() {
+  if (!AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
+  DeleteAllDataFiles(volume_);
+  FillList(0);
+}
+
+void FileManagerScreen::ChooseWhatToCopy() {
+  if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
+  auto& popup = TheDesktop().Add<ListPopup>(kCopyChoice, TextId::CopyTitle);
+  KitVerticalList& choices = popup.AddList();
+  const auto offer = [&](TextId text, std::function<void()> copy) {
+    choices.AddToEnd(text, [&popup, copy = std::move(copy)] {
+      popup.Destroy();
+      copy();
+    });
+  };
+  offer(TextId::AllFiles, [this] { CopyIfRoom(AllFilesToCopy()); });
+  offer(TextId::SelectedFile, [this] { Copy(FilesToCopyWith(SelectedFile().name)); });
+  offer(TextId::NewFiles, [this] { CopyIfRoom(NewFilesToCopy()); });
+}
+
+void FileManagerScreen::CopyIfRoom(const std::vector<FileListEntry>& files) {
+  if (!HasRoomOnSdCard(files)) return ShowError(TextId::NotEnoughSpace);
+  Copy(files);
+}
+
+void FileManagerScreen::Copy(const std::vector<FileListEntry>& files) {
+  const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
+  FillList(0);
+  if (!copied) ShowError(TextId::CannotCopyToCard);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,71 @@
+#include "jobs/screens/interval_screens.h"
+
+#include <array>
+
+#include "jobs/screens/whole_number_entry.h"
+
+namespace plotvista {
+namespace {
+
+constexpr Rect kTypeArea{34, 120, 205, 183};
+constexpr Rect kValueArea{34, 70, 205, 229};
+
+struct Interval {
+  Setting<int> field;
+  std::array<int, 6> presets;  ///< The first and the last are also the limits of any other value.
+  TextId unit;
+};
+
+TextId SmallUnitName() {
+  switch (ReadSettings(setting::DistanceUnit)) {
+    case DistanceUnit::MilesFeet: return TextId::Feet;
+    case DistanceUnit::KilometresMetres: return TextId::Meters;
+    case DistanceUnit::MilesSurveyFeet: return TextId::SrvFeet;
+    case DistanceUnit::NauticalMilesYards:
+    case DistanceUnit::MilesYards: break;
+  }
+  return TextId::Yards;
+}
+
+Interval IntervalOf(LogIntervalKind kind) {
+  if (kind == LogIntervalKind::Time) return {setting::LogIntervalTime, {1, 2, 5, 10, 15, 20}, TextId::UnitSec};
+  return {setting::LogIntervalDistance, {1, 5, 10, 20, 50, 100}, SmallUnitName()};
+}
+
+void AskForOtherValue(const Interval& interval) {
+  EntryPopup& popup = AskForWholeNumber(TextId::LogIntervalValue, ReadSettings(interval.field), interval.presets.front(),
+                                        interval.presets.back(), FormatPattern(" %s", {Text(interval.unit)}),
+                                        [field = interval.field](int value) { WriteSettings(field, value); });
+  popup.refusalTitle = TextId::RangeError;
+}
+
+class IntervalValueMenuScreen : public ListPopup {
+ public:
+  explicit IntervalValueMenuScreen(const Interval& interval) : ListPopup(kValueArea, TextId::LogIntervalMenu) {
+    constexpr int kOther = 0;
+    KitVerticalList& list = AddList();
+    for (const int value : interval.presets) list.AddToEnd(FormatPattern("%d %s", {value, Text(interval.unit)}), value);
+    list.AddToEnd(TextId::Other, kOther);
+    if (!list.SelectId(ReadSettings(interval.field))) list.SelectId(kOther);
+    list.onChoose = [this, interval](const KitListItem& row) {
+      Destroy();
+      if (row.id == kOther) return AskForOtherValue(interval);
+      WriteSettings(interval.field, row.id);
+    };
+  }
+};
+
+}  // namespace
+
+LogIntervalTypeScreen::LogIntervalTypeScreen() : ListPopup(kTypeArea, TextId::LogIntervalType) {
+  KitVerticalList& list = AddList();
+  list.AddToEnd(TextId::ByTime, static_cast<int>(LogIntervalKind::Time));
+  list.AddToEnd(TextId::ByDistance, static_cast<int>(LogIntervalKind::Distance));
+  list.SelectId(static_cast<int>(ReadSettings(setting::LogIntervalKind)));
+  list.onChoose = [](const KitListItem& row) {
+    WriteSettings(setting::LogIntervalKind, LogIntervalKind{row.id});
+    TheDesktop().Add<IntervalValueMenuScreen>(IntervalOf(LogIntervalKind{row.id}));
+  };
+}
+
+}  // namespace plotvista

@@ -1,0 +1,125 @@
+#include "jobs/screens/job_choice_screens.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/store/storage_volume.h"
+#include "jobs/files/data_files.h"
+#include "jobs/format/built_in_libraries.h"
+#include "jobs/screens/feature_logging_screen.h"
+#include "jobs/screens/please_wait.h"
+
+namespace plotvista {
+namespace {
+
+constexpr int kMostFilesListed = 255;
+constexpr TextStyle kRowStyle{.font = FontId::BArial15};
+
+/// The files of one kind on the storage volume.
+class JobFileScreen : public TitledDialog {
+ public:
+  JobFileScreen(TextId title, std::string_view extension, std::function<void(const std::string&)> onChoose)
+      : TitledDialog(title), list_(Add<KitVerticalList>(Client(), Frame::None, kRowStyle)) {
+    for (const FileListEntry& file : ListFilesWithDates(GetStorageVolume())) {
+      if (file.IsFolder() || !HasExtension(file.name, extension) || list_.Count() == kMostFilesListed) continue;
+      list_.AddToEnd(file.name, [this, onChoose, name = file.name] {
+        Destroy();
+        onChoose(name);
+      });
+    }
+    if (list_.Count() == 0) list_.AddToEnd(TextId::NoFiles, [this] { Destroy(); });
+  }
+
+  bool OnKey(Key key) override {
+    if (key == Key::Menu) list_.Select(0);
+    return IsFunctionKey(key) || TitledDialog::OnKey(key);
+  }
+
+ private:
+  KitVerticalList& list_;
+};
+
+/// There is no way out but to choose.
+class JobModeScreen : public TitledDialog {
+ public:
+  explicit JobModeScreen(std::function<void(JobMode)> onChoose) : TitledDialog(TextId::JobMode, TitleButton::None) {
+    auto& list = Add<KitVerticalList>(Client(), Frame::None, kRowStyle);
+    list.AddToEnd(TextId::RealTime, static_cast<int>(JobMode::RealTime));
+    list.AddToEnd(TextId::PostProcessing, static_cast<int>(JobMode::PostProcessing));
+    list.onChoose = [this, onChoose = std::move(onChoose)](const KitListItem& row) {
+      Destroy();
+      onChoose(static_cast<JobMode>(row.id));
+    };
+  }
+
+  bool OnKey(Key) override { return false; }
+};
+
+/// A job that began with a grid is worked through on the map.
+void ShowFirstFeatureScreen(const JobContainer& job) {
+  const auto features = job.features.Entries();
+  if (job.types.empty() || (!features.empty() && job.TypeOf(features.front()).shape == FeatureShape::Grid)) return;
+  ShowCurrentFeature();
+}
+
+void CreateJob(const std::string& name, const std::string& library, JobMode mode) {
+  JobStore& store = JobStore::Instance();
+  switch (store.NewJob(name, library, mode)) {
+    case JobOutcome::Opened: return ShowFirstFeatureScreen(store.Job()->container);
+    case JobOutcome::CannotRead: return ShowError(FormatText(TextId::CannotOpenFile, library));
+    case JobOutcome::CannotCreate: return ShowError(FormatText(TextId::CannotCreateFile, JobFileNameOf(name)));
+  }
+}
+
+void ChooseLibraryAndMode(const std::string& jobName) {
+  if (!CreateBuiltInLibraries()) ShowError(TextId::NotEnoughSpace);
+  TheDesktop().Add<JobFileScreen>(TextId::FeatureLibrary, kLibraryExtension, [jobName](const std::string& library) {
+    TheDesktop().Add<JobModeScreen>([=](JobMode mode) { CreateJob(jobName, library, mode); });
+  });
+}
+
+class JobNameScreen : public TextEntryPopup {
+ public:
+  JobNameScreen() : TextEntryPopup(TextId::JobName, kLongestJobName, NextFreeJobName()) {}
+
+ private:
+  void Accept() override {
+    std::string name = GetEntryFieldText();
+    if (name.ends_with('_')) name.pop_back();
+    if (name.empty()) return;
+    if (!std::ranges::all_of(name, [](char c) { return IsDigit(c) || IsUpper(c) || IsLower(c); })) {
+      return ShowError(TextId::InvalidFileName);
+    }
+    const std::string fileName = JobFileNameOf(name);
+    if (VolumeFolder(GetStorageVolume()).Find(fileName)) {
+      return ShowMessage(FormatText(TextId::FileAlreadyExists, fileName), TextId::Attention);
+    }
+    Destroy();
+    ChooseLibraryAndMode(name);
+  }
+};
+
+void OpenJob(const std::string& fileName) {
+  if (LinkMapOfJob(fileName)) return RestartWithoutStartUpScreens();
+  JobStore& store = JobStore::Instance();
+  if (ShowPleaseWait([&] { return store.OpenJob(fileName); }) != JobOutcome::Opened) {
+    return ShowError(FormatText(TextId::CannotOpenFile, fileName));
+  }
+  JobContainer& job = store.Job()->container;
+  if (job.mode != JobMode::Library) return ShowFirstFeatureScreen(job);
+  TheDesktop().Add<JobModeScreen>([&job](JobMode mode) { job.mode = mode; });
+}
+
+}  // namespace
+
+void StartNewJob() {
+  CloseOpenJob();
+  TheDesktop().Add<JobNameScreen>();
+}
+
+void ChooseJobToOpen() {
+  CloseOpenJob();
+  TheDesktop().Add<JobFileScreen>(TextId::OpenJob, kJobExtension, OpenJob);
+}
+
+}  // namespace plotvista

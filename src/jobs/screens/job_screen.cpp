@@ -1,0 +1,94 @@
+#include "jobs/screens/job_screen.h"
+
+#include "base/text.h"
+#include "core/store/fix_store.h"
+#include "core/store/status_word.h"
+#include "jobs/screens/please_wait.h"
+#include "receiver/solution/solution_intake.h"
+
+namespace plotvista {
+namespace {
+
+constexpr int kHeadingHeight = 22;
+constexpr Rect kFixFields{4, 225, 235, 275};
+
+void ShowCannotUpdate(std::string_view fileName) { ShowError(FormatText(TextId::CannotUpdateFile, fileName)); }
+
+}  // namespace
+
+FeatureScreen::FeatureScreen(KitText heading, TitleButton button)
+    : JobScreen(JobStore::Instance().Job()->name, button) {
+  Add<KitLabel>(Client().CutTop(kHeadingHeight).Inset(4, 0), std::move(heading), TextStyle{.font = FontId::BArial16});
+  const auto addField = [this](Rect bounds, TextId caption, KitText value) {
+    KitLabel& label = Add<PageHeader>(bounds, std::move(value)).Caption();
+    label.SetText(caption);
+    label.Style().align = Align::Centre;
+  };
+  addField({kFixFields.left, kFixFields.top, 62, kFixFields.bottom}, TextId::SatCount,
+           [] { return FormatFixQualityTexts().satellites; });
+  addField({66, kFixFields.top, 117, kFixFields.bottom}, TextId::Pdop, [] { return FormatFixQualityTexts().pdop; });
+  addField({122, kFixFields.top, kFixFields.right, kFixFields.bottom}, TextId::Solution,
+           [] { return GetSolutionTypeLabel(); });
+}
+
+Rect FeatureScreen::Body() const {
+  return {kFixFields.left, Client().top + kHeadingHeight, kFixFields.right, kFixFields.top - 5};
+}
+
+bool FeatureScreen::OnKey(Key key) {
+  switch (key) {
+    case Key::NextPage: Destroy(); return true;
+    case Key::Menu: OpenContextMenu(ScreenKind::FeatureScreen); return true;
+    default: return KitDecoratedWindow::OnKey(key);
+  }
+}
+
+FixQualityTexts FormatFixQualityTexts() {
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  if (!fix || !HasStatus(Status::PositionAvailable)) return {};
+  return {Format("%d%s", fix->satellitesUsed, fix->sbas ? " W" : ""), Format("%.1f", double{fix->pdop})};
+}
+
+void CloseJobScreens() {
+  bool reached = false;
+  for (KitWindow* window : TheDesktop().Windows()) {
+    reached |= dynamic_cast<JobScreen*>(window) != nullptr;
+    if (reached) window->Destroy();
+  }
+}
+
+bool RequirePosition() {
+  if (HasStatus(Status::PositionAvailable)) return true;
+  ShowMessage(TextId::PositionFixNotComputed, TextId::Attention);
+  return false;
+}
+
+bool ReopenJobForAppend() {
+  JobStore& store = JobStore::Instance();
+  if (store.IsFileOpen() || ShowPleaseWait([&store] { return store.ReopenForAppend(); })) return true;
+  ShowCannotUpdate(store.Job()->file.name);
+  return false;
+}
+
+void EndCurrentFeature(ActiveJob& job) {
+  job.pendingLogFeature.reset();
+  job.lastEndedFeature = job.logger.GetCurrentFeature();
+  if (!job.logger.EndFeature()) ShowCannotUpdate(job.file.name);
+}
+
+void CloseOpenJob() {
+  JobStore& store = JobStore::Instance();
+  if (!store.IsJobOpen()) return;
+  CloseJobScreens();
+  const std::string fileName = store.Job()->file.name;
+  if (!store.CloseJob()) ShowCannotUpdate(fileName);
+}
+
+bool CloseJobIfFull() {
+  const ActiveJob* const job = JobStore::Instance().Job();
+  if (job && !job->logger.IsFull()) return false;
+  CloseOpenJob();
+  return true;
+}
+
+}  // namespace plotvista

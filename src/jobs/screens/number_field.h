@@ -1,0 +1,28 @@
+#pragma once
+
+#include "forms/form_screen.h"
+
+namespace plotvista {
+
+/// A masked field for a number, with its unit at the right. The mask is all that limits the number.
+class NumberField : public SipTextField {
+ public:
+  struct Digits {
+    int whole = 3;
+    int decimals = 0;
+    bool sign = false;
+  };
+
+  /// Adds the field and the unit's label to `window`.
+  static NumberField& AddTo(KitWindow& window, Rect bounds, Digits digits, double value, KitText unit = {});
+
+  NumberField(Rect bounds, EntryFormat<double> format, double value)
+      : SipTextField(bounds, format.build(value)), format_(std::move(format)) {}
+
+  double Value() const { return format_.parse(GetText()).value_or(0); }
+
+ private:
+  EntryFormat<double> format_;
+};
+
+}  // namespace plotvista
