@@ -2,7 +2,7 @@
 
 #include <iostream>
 
-#include "jobs/logging/job_store.h"
+#include "jobs/register_jobs.h"
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"
 #include "navscreens/pages/register_pages.h"
@@ -39,10 +39,6 @@ bool IsBaseMapPresent() {
   return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal);
 }
 
-void LogFixInJob() {
-  if (JobStore::Exists()) JobStore::Instance().LogFix();
-}
-
 std::vector<MapGroupName> LoadedMapGroups() {
   std::vector<MapGroupName> groups;
   if (!MapWorld::Exists()) return groups;
@@ -77,6 +73,7 @@ void Application::RegisterFeatures() {
   RegisterNavigationPages(shell_);
   RegisterWaypointsAndRoutes(shell_);
   RegisterSearch(shell_);
+  RegisterJobs(shell_, mapPlugins_);
   RegisterSetup(shell_);
   RegisterSurvey(shell_);
 }
@@ -87,6 +84,7 @@ Application::Outcome Application::Run() {
   if (!OpenMaps()) return Outcome::StartFailed;
   CreatePositioning();
   StartReceiverMode();
+  ReopenJob();
   positioning_->Start();
   ShowFirstScreen();
 
@@ -95,7 +93,8 @@ Application::Outcome Application::Run() {
 
   positioning_->Stop();
   CloseScreens();
-  if (!StopApplication()) return Outcome::SaveFailed;
+  const bool jobStored = CloseJob();
+  if (!StopApplication() || !jobStored) return Outcome::SaveFailed;
   return shell_.IsRestartRequested() ? Outcome::Restart : Outcome::Ended;
 }
 
@@ -132,7 +131,7 @@ bool Application::OpenMaps() {
 void Application::CreatePositioning() {
   using enum RawDataRecorder::AntennaNote;
   positioning_.emplace(Positioning::Setup{.host = hostLink_,
-                                          .onFix = LogFixInJob,
+                                          .onFix = [this] { jobs_.LogFix(); },
                                           .commandLinePort = commandLine_.gpsPortName,
                                           .antennaNote = commandLine_.noScreen ? LeftToHost : FromSettings,
                                           .pace = pace_});
@@ -144,8 +143,25 @@ void Application::StartReceiverMode() {
   ApplyReceiverMode();
 }
 
+/// The one that was open, or had been chosen, when the program restarted for another map.
+void Application::ReopenJob() {
+  const std::string fileName = ReadSettings(setting::JobToReopen);
+  if (fileName.empty()) return;
+  WriteSettings(setting::JobToReopen, "");
+  if (jobs_.OpenJob(fileName) != JobOutcome::Opened) Report({"cannot open the job " + fileName});
+}
+
 /// While all that they use is still there, and before the stores that they may change are saved.
 void Application::CloseScreens() { desktop_.DestroyWindows(); }
+
+/// The features being logged are ended, and so kept.
+bool Application::CloseJob() {
+  if (!jobs_.IsJobOpen()) return true;
+  const std::string fileName = jobs_.Job()->file.name;
+  if (jobs_.CloseJob()) return true;
+  Report({"cannot store the last features in " + fileName});
+  return false;
+}
 
 bool Application::StopApplication() {
   FinishTrackRecording();

@@ -4,8 +4,10 @@
 #include <optional>
 
 #include "app/command_line.h"
+#include "app/job_services.h"
 #include "app/window_timer.h"
 #include "core/navigation_core.h"
+#include "jobs/logging/job_store.h"
 #include "kit/desktop.h"
 #include "kit/fonts/font_table.h"
 #include "mapstore/map_store.h"
@@ -46,9 +48,11 @@ class Application {
   bool OpenMaps();
   void CreatePositioning();
   void StartReceiverMode();
+  void ReopenJob();
 
   // Exit, in this order. Every thread has ended before the stores are saved.
   void CloseScreens();
+  bool CloseJob();
   bool StopApplication();
 
   const CommandLine commandLine_;
@@ -65,6 +69,8 @@ class Application {
   HostLink hostLink_;
   std::optional<Positioning> positioning_;  ///< From when the stores are valid.
   WaypointFinder waypointFinder_;
+  JobServices jobServices_;
+  JobStore jobs_{jobServices_};  ///< The threads that log into it have ended before it goes.
   Shell shell_;
   KitDesktop desktop_;
   WindowTimer timer_;

@@ -6,6 +6,8 @@
 
 namespace plotvista {
 
+inline constexpr std::string_view kModelName = "Qantrel3";
+
 // The program's version, as files, hosts and the user are told it.
 inline constexpr int kMajorVersion = 2;
 inline constexpr int kMinorVersion = 14;

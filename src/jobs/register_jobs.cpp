@@ -56,8 +56,10 @@ void RegisterJobOnMap(MapPlugins& map) {
   };
   map.showSelectedFeature = [] {
     const ActiveJob* const job = Job();
-    if (!job || job->logger.IsLoggingAnyLevel() || !job->container.features.Find(job->selectedFeature)) return;
-    TheDesktop().Add<FeatureLoggingScreen>(*job->selectedFeature);
+    if (IsFeatureCurrent()) return ShowCurrentFeature();
+    if (job && job->container.features.Find(job->selectedFeature)) {
+      TheDesktop().Add<FeatureLoggingScreen>(*job->selectedFeature);
+    }
   };
 }
 

@@ -83,8 +83,9 @@ void GridNavigator::GoToNextGridPoint() {
 void GridNavigator::GoToFeature(std::optional<FeatureId> id, LatLon cursor) {
   EndGridNavigation();
   const FeatureIndexEntry* const feature = job_.features.Find(id);
+  targetPosition_ = PointPosition(feature).value_or(cursor);
   PutWaypoint({.name = feature ? job_.TypeOf(*feature).name.View() : Text(TextId::MapPosTitle),
-               .position = PointPosition(feature).value_or(cursor),
+               .position = targetPosition_,
                .timeStamp = ToTimeStamp(GetGpsTime()),
                .kind = WaypointKind::Marked},
               kMapPointSlot);
@@ -102,7 +103,9 @@ void GridNavigator::EndGridNavigation() {
 }
 
 std::optional<FeatureId> GridNavigator::GridTargetFeature() const {
-  return job_.features.Find(target_) ? target_ : std::nullopt;
+  const std::optional<WaypointRecord> waypoint = GetWaypoint(kMapPointSlot);
+  const bool stillFollowed = GetTargetWaypoint() == kMapPointSlot && waypoint && waypoint->position == targetPosition_;
+  return stillFollowed && job_.features.Find(target_) ? target_ : std::nullopt;
 }
 
 }  // namespace plotvista

@@ -31,7 +31,7 @@ class GridNavigator {
   void GoToFeature(std::optional<FeatureId> id, LatLon cursor);
   void EndGridNavigation();
 
-  /// The feature that the go-to leads to.
+  /// The feature that the go-to leads to; none once the user has cancelled that, or chosen another target.
   std::optional<FeatureId> GridTargetFeature() const;
 
  private:
@@ -45,6 +45,7 @@ class GridNavigator {
   FeatureId firstPoint_{};
   int currentPoint_ = -1;
   std::optional<FeatureId> target_;
+  LatLon targetPosition_;
 };
 
 }  // namespace plotvista

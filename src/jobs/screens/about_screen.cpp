@@ -1,6 +1,7 @@
 #include "jobs/screens/about_screen.h"
 
 #include "base/text.h"
+#include "base/version.h"
 #include "core/store/route_store.h"
 #include "core/store/storage_volume.h"
 #include "core/store/track_log.h"
@@ -11,9 +12,6 @@
 
 namespace plotvista {
 namespace {
-
-constexpr std::string_view kProductName = "Qantrel3";
-constexpr std::string_view kSoftwareVersion = "2.14";
 
 constexpr int kLineHeight = 20;
 constexpr int kGapAboveHeading = 12;
@@ -41,10 +39,10 @@ int FreeShare(int used, int capacity) { return 100 - used * 100 / capacity; }
 }  // namespace
 
 AboutScreen::AboutScreen() {
-  AddTitle(kProductName, true, Align::Centre);
+  AddTitle(kModelName, true, Align::Centre);
   room_ = Client().Inset(4, 0);
   room_.CutTop(kGapAboveHeading);
-  Add<KitLabel>(room_.CutTop(kLineHeight), FormatPattern("Rev. %s  %s", {kSoftwareVersion, __DATE__}),
+  Add<KitLabel>(room_.CutTop(kLineHeight), FormatPattern("Rev. %s  %s", {VersionText(), __DATE__}),
                 TextStyle{.font = FontId::BArial15, .align = Align::Centre});
   AddMaps();
   AddFreeShares();

@@ -17,7 +17,6 @@ namespace plotvista {
 namespace {
 
 constexpr int kProductNumber = 119;
-constexpr std::string_view kModelName = "Qantrel3";
 constexpr std::int64_t kUnknownSize = -1;
 constexpr int kMapInformationFields = 8;
 /// Semicircles; an almanac holds the inclination as its offset from this.

@@ -7,19 +7,9 @@
 #include "jobs/logging/job_store.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/jobs/office_job_reader.h"
+#include "tests/support/jobs/recording_surroundings.h"
 
 namespace plotvista::test {
-
-struct RecordingSurroundings : JobSurroundings {
-  void StartRawDataSession() override { recordingRawData = true; }
-  void StopRawDataSession() override { recordingRawData = false; }
-  void ImportWaypoint(std::string_view fields) override { imported.emplace_back(fields); }
-  void ImportRoute(std::string_view fields) override { imported.emplace_back(fields); }
-  double AntennaVerticalHeight() const override { return 2; }
-
-  bool recordingRawData = false;
-  std::vector<std::string> imported;
-};
 
 /// The job "JOB1", made from the tutorial library, taking a vertex from every fix.
 class JobFixture : public testing::Test, protected TestCore {

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "jobs/logging/job_surroundings.h"
+#include "receiver/host/route_sentences.h"
+#include "receiver/host/waypoint_sentences.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "surveydata/antenna.h"
+
+namespace plotvista {
+
+/// Gives the open job the raw-data recorder, the host link's readers of sentences and the antenna's height.
+class JobServices final : public JobSurroundings {
+ public:
+  // The recorder raises an alarm of its own when it cannot make its file.
+  void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
+  void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
+
+  // A line that is refused leaves the job and the other lines usable.
+  void ImportWaypoint(std::string_view fields) override { ParseWaypointSentence(fields); }
+  void ImportRoute(std::string_view fields) override { routes_.ParseRouteSentence(fields); }
+
+  double AntennaVerticalHeight() const override { return ComputeAntennaVerticalHeight(); }
+
+ private:
+  RouteUpload routes_;
+};
+
+}  // namespace plotvista

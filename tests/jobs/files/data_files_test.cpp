@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+
+#include "jobs/files/data_files.h"
+#include "tests/jobs/logging/job_fixture.h"
+
+namespace plotvista::test {
+namespace {
+
+using testing::UnorderedElementsAre;
+
+class DataFilesTest : public JobFixture {
+ protected:
+  void Put(std::initializer_list<std::string_view> names) {
+    for (const std::string_view name : names) WriteText(PathOf(name), "1234567890");
+  }
+
+  static std::vector<std::string> NamesOf(const std::vector<FileListEntry>& files) {
+    std::vector<std::string> names;
+    for (const FileListEntry& file : files) names.push_back(file.name);
+    return names;
+  }
+
+  static std::vector<std::string> FilesOn(Volume volume) { return NamesOf(ListFilesWithDates(volume)); }
+};
+
+TEST(DataFileNames, AreKnownByTheirWholeExtension) {
+  for (const char* name : {"A.QPJ", "a.qpf", "town.imi", "survey.tif", "R1234A07.123", "o1234A07.001"}) {
+    EXPECT_TRUE(IsDataFileName(name, Companions::Without)) << name;
+  }
+  for (const char* name : {"A.QPW", "A.R07", "a.r99"}) {
+    EXPECT_FALSE(IsDataFileName(name, Companions::Without)) << name;
+    EXPECT_TRUE(IsDataFileName(name, Companions::With)) << name;
+  }
+  for (const char* name : {"notes.txt", "a.t", "a.im", "QPJ", "R", "R.", "A.123", "R1.12", "A.R1", "A.QPJ.bak"}) {
+    EXPECT_FALSE(IsDataFileName(name, Companions::With)) << name;
+  }
+}
+
+TEST_F(DataFilesTest, AJobIsSizedAndDeletedWithItsCompanions) {
+  Put({"JOB2.QPJ", "job2.qpw", "JOB2.R00", "JOB2.R01", "JOB2.R03", "JOB21.R00"});
+  EXPECT_EQ(SizeWithRawData(*FindFileWithDate("JOB2.QPJ", Volume::Internal), Volume::Internal), 40u);
+  EXPECT_TRUE(DeleteDataFile("JOB2.QPJ", Volume::Internal));
+  EXPECT_THAT(FilesOn(Volume::Internal),
+              UnorderedElementsAre("GENERIC.QPF", "TUTORIAL.QPF", "JOB1.QPJ", "JOB2.R03", "JOB21.R00"));
+}
+
+TEST_F(DataFilesTest, FilesInUseAreNeverDeleted) {
+  Put({"JOB1.R00", "notes.t", "R0001A26.360", "R0001B26.360"});
+  create_directory(PathOf("OLD.QPJ"));
+  const Result<File> recording = OpenFileOnVolume("R0001B26.360", Volume::Internal, OpenMode::Append);
+  ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+
+  EXPECT_FALSE(DeleteDataFile("job1.qpj", Volume::Internal));
+  EXPECT_TRUE(exists(PathOf("JOB1.R00")));
+  EXPECT_FALSE(DeleteDataFile("R0001B26.360", Volume::Internal));
+  DeleteAllDataFiles(Volume::Internal);
+  EXPECT_THAT(FilesOn(Volume::Internal), UnorderedElementsAre("JOB1.QPJ", "notes.t", "OLD.QPJ", "R0001B26.360"));
+}
+
+TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {
+  Put({"JOB1.QPW", "JOB12.QPJ"});
+  InsertCard();
+  EXPECT_TRUE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
+  EXPECT_THAT(FilesOn(Volume::Card), UnorderedElementsAre("JOB1.QPJ", "JOB1.QPW"));
+  EXPECT_THAT(NamesOf(NewFilesToCopy()), UnorderedElementsAre("GENERIC.QPF", "TUTORIAL.QPF", "JOB12.QPJ"));
+
+  LogLight(5, 5);
+  EXPECT_THAT(NamesOf(NewFilesToCopy()), testing::Contains("JOB1.QPJ"));
+  FillVolume(Volume::Card, 100);
+  EXPECT_FALSE(HasRoomOnSdCard(NewFilesToCopy()));
+  EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
+  EXPECT_THAT(NamesOf(NewFilesToCopy()), testing::Contains("JOB1.QPJ"));
+  EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("GONE.QPJ")));
+}
+
+}  // namespace
+}  // namespace plotvista::test

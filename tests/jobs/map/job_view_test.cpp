@@ -1,0 +1,92 @@
+#include "core/store/settings.h"
+#include "jobs/format/built_in_libraries.h"
+#include "jobs/map/job_view.h"
+#include "jobs/register_jobs.h"
+#include "mapview/art/icon_pictures.h"
+#include "mapview/screens/map_page.h"
+#include "tests/support/jobs/recording_surroundings.h"
+#include "tests/support/map_view/test_map_view.h"
+
+namespace plotvista::test {
+namespace {
+
+enum TutorialType { kLight, kRoad, kPark, kSoilGrid };
+
+class JobOnMapTest : public MapScreenTest {
+ protected:
+  JobOnMapTest() {
+    CreateBuiltInLibraries();
+    store_.NewJob("JOB1", "TUTORIAL.QPF", JobMode::RealTime);
+    RegisterJobs(shell, plugins);
+    OpenMap(3, At(0, 0));
+  }
+
+  /// Clear of the map's own streets.
+  static LatLon At(double north, double east) { return Offset(kCrossroads, 300 + north, 300 + east); }
+  ActiveJob& Job() { return *store_.Job(); }
+
+  FeatureId Put(TutorialType type, std::initializer_list<LatLon> positions) {
+    FeatureIndexEntry& feature = Job().container.features.Append(type);
+    FeatureGeometry::Part part;
+    for (const LatLon position : positions) part.vertices.push_back(ToJobVertex(position));
+    feature.geometry.emplace(Job().container.types[type].shape, part);
+    return feature.id;
+  }
+
+  std::optional<FeatureId> Pick(LatLon position, Point aside = {}) {
+    return FindFeatureAt(Job(), view->World(), view->World().GeographicToScreen(position) + aside);
+  }
+
+  RecordingSurroundings surroundings_;
+  JobStore store_{surroundings_};
+};
+
+TEST_F(JobOnMapTest, FeaturesAreDrawnAndPickedHoweverTheMapIsTurned) {
+  const FeatureId road = Put(kRoad, {At(-900, -600), At(900, 600)});
+  const FeatureId light = Put(kLight, {At(30, -30)});
+  Job().container.types[kRoad].colour = 99;
+  const Colour roadColour = kPalette[FeatureTypeRecord().colour];
+  screen.Open<MapPage>();
+  WriteSettings(setting::MapOrientation, MapOrientation::TrackUp);
+  for (const double course : {0, 100, 200, 300}) {
+    SCOPED_TRACE(course);
+    for (int fix = 0; fix < 10; ++fix) {
+      DeliverFix(At(0, 0), 5, static_cast<float>(ToRadians(course)));
+      screen.Refresh();
+    }
+    ASSERT_NEAR(WrapToPi(view->World().View().Rotation() + ToRadians(course)), 0, 0.1);
+    EXPECT_TRUE(ShowsColourNear(roadColour, PixelOf(At(-45, -30))));
+    EXPECT_TRUE(ShowsSymbol(GetWaypointIconImage(87 + 2 * 19), PixelOf(ToLatLon(ToJobVertex(At(30, -30))))));
+    EXPECT_EQ(Pick(At(-45, -30)), road);
+    EXPECT_EQ(Pick(At(30, -30), {1, 1}), light);
+    EXPECT_EQ(Pick(At(-45, 10)), std::nullopt);
+  }
+
+  Job().typeVisible[kRoad] = false;
+  screen.Refresh();
+  EXPECT_FALSE(ShowsColourNear(roadColour, PixelOf(At(-45, -30))));
+  EXPECT_EQ(Pick(At(-45, -30)), std::nullopt);
+}
+
+TEST_F(JobOnMapTest, APointIsPickedBeforeANearerLine) {
+  const FeatureId light = Put(kLight, {At(0, 0)});
+  const LatLon beside = view->World().ScreenToGeographic(view->World().GeographicToScreen(At(0, 0)) + Point{3, 0});
+  Put(kRoad, {beside, At(80, 80)});
+  EXPECT_EQ(Pick(beside), light);
+}
+
+TEST(FeatureIcons, FollowTheSymbolAndFallBackToTheFirst) {
+  const auto icon = [](FeatureShape shape, int symbol, bool updated) {
+    FeatureType type;
+    type.shape = shape;
+    type.symbol = static_cast<std::int16_t>(symbol);
+    return FeatureIcon(type, updated);
+  };
+  EXPECT_EQ(icon(FeatureShape::Point, 21, false), 129);
+  EXPECT_EQ(icon(FeatureShape::Point, 23, true), 88);
+  EXPECT_EQ(icon(FeatureShape::Point, -5, false), 87);
+  EXPECT_EQ(icon(FeatureShape::Grid, 0, true), 132);
+}
+
+}  // namespace
+}  // namespace plotvista::test

@@ -1,0 +1,297 @@
+#include "core/geodesy/great_circle.h"
+#include "core/navigate/navigation.h"
+#include "core/store/route_store.h"
+#include "core/store/waypoint_store.h"
+#include "jobs/screens/feature_logging_screen.h"
+#include "jobs/screens/new_feature_screen.h"
+#include "mapview/art/icon_pictures.h"
+#include "mapview/screens/map_page.h"
+#include "mapview/view/map_view.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "tests/jobs/screens/job_app_fixture.h"
+
+namespace plotvista::test {
+namespace {
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::Pair;
+using testing::SizeIs;
+
+class FieldDayTest : public JobAppTest {
+ protected:
+  static auto VertexAt(double north, double east) {
+    const LatLon position = At(north, east);
+    return Pair(std::lround(ToDegrees(position.longitude) * 1e5), std::lround(-ToDegrees(position.latitude) * 1e5));
+  }
+
+  /// Steers the map's cursor there with the arrow keys.
+  void PointAt(double north, double east) {
+    Screen().Refresh();
+    Screen().Press(Key::Right);
+    for (int i = 0; i < 300; ++i) {
+      const Point miss = TheMapView().Viewport().ToScreen(At(north, east)).value() - TheMapView().ActivePixel();
+      if (std::abs(miss.x) <= 1 && std::abs(miss.y) <= 1) return;
+      const Key across = miss.x > 0 ? Key::Right : Key::Left, along = miss.y > 0 ? Key::Down : Key::Up;
+      Screen().Press(std::abs(miss.x) > std::abs(miss.y) ? across : along);
+    }
+    FAIL() << "the cursor does not get there";
+  }
+
+  void LogStreetLight() {
+    Row("Str Light");
+    WalkTo(0, -30);
+    Row("Condition ");
+    Screen().Choose("Needs paint");
+    Row("# of bulbs 1");
+    TypeAndEnter("7");
+    Screen().ExpectTexts({"in a range"});
+    Screen().Press(Key::Enter);
+    TypeAndEnter("3");
+    Row("Closest Ad Unknown");
+    TypeAndEnter("12 High St");
+    Option("Offset");
+    FillIn({"0455", "002500", "-001250"});
+    Button("OK");
+    Screen().ExpectTexts({"Logging...", "Time on Point: 00:00:01", "Condition Needs paint"});
+    Button("Done");
+  }
+
+  void LogRoadWithALight() {
+    Row("Road");
+    WalkTo(10, 0);
+    WalkTo(40, 40);
+    Option("Nest Feature");
+    Row("Str Light");
+    WalkTo(45, 30);
+    Screen().ExpectTexts({"Logging nested feature..."});
+    Button("Done");
+    WalkTo(55, 55);
+    Option("Resume Road");
+    WalkTo(70, 80);
+    Option("Offset");
+    Screen().Press(Key::Enter);
+    Screen().Choose("Right");
+    Screen().Press(Key::Down);
+    FillIn({"003000", "+000000"});
+    Button("OK");
+    Screen().ExpectTexts({"Length: 0.100 km"});
+    Button("Done");
+  }
+
+  void LogPark() {
+    Row("Park");
+    for (const auto& [north, east] : {std::pair{-20, 0}, {-20, 50}, {-60, 50}, {-60, 0}}) WalkTo(north, east);
+    Screen().ExpectTexts({"Perimeter: 0.140 km", "sq. meters"});
+    Button("Done");
+  }
+};
+
+TEST_F(FieldDayTest, AJobIsLoggedRestartedEditedAndAddedTo) {
+  WalkTo(0, 0);
+  NewJob();
+  LogStreetLight();
+  LogRoadWithALight();
+  LogPark();
+  Row("Road");
+  WalkTo(0, 0);
+  Option("Delete Road");
+  Button("Yes");
+  ASSERT_TRUE(Screen().Front<NewFeatureScreen>());
+
+  StartAtPage(PageId::Map);
+  WalkTo(0, 0);
+  OpenJob();
+  Screen().Press(Key::NextPage);
+  PointAt(25, 20);
+  Screen().ExpectTidy("job-on-map");
+  Screen().Press(Key::Enter);
+  Screen().ExpectTexts({"Road", "Name Unknown", "Length: 0.100 km", "Goto"});
+  Screen().Press(Key::Escape);
+  PointAt(0, -30);
+  Screen().Press(Key::Enter);
+  Button("Edit");
+  Row("# of bulbs 3");
+  TypeAndEnter("4");
+  Button("Done");
+  ASSERT_TRUE(Screen().Front<MapPage>());
+
+  Menu("New Feature");
+  Row("Str Light");
+  WalkTo(5, 5);
+  Option("Repeat Attributes");
+  Menu("Repeat Feature");
+  WalkTo(6, 9);
+  // The program ends in the middle of that feature.
+  EXPECT_EQ(Exit(), Application::Outcome::Ended);
+
+  const std::vector<OfficeFeature> features = InTheOffice();
+  ASSERT_THAT(features, SizeIs(6));
+  const OfficeFeature &light = features[0], &road = features[1], &nested = features[2], &park = features[3];
+  EXPECT_TRUE(light.updated);
+  EXPECT_THAT(light.values, ElementsAre("2", "4", "12 High St"));
+  EXPECT_THAT(light.vertices, ElementsAre(VertexAt(0, -30)));
+  EXPECT_THAT(light.offsets, ElementsAre(ElementsAre(45.5, 2.5, -1.25)));
+  EXPECT_THAT(road.vertices, ElementsAre(VertexAt(10, 0), VertexAt(40, 40), VertexAt(70, 80)));
+  EXPECT_THAT(road.offsets, ElementsAre(ElementsAre(1, 3, 0)));
+  EXPECT_THAT(road.length, DoubleNear(100, 0.01));
+  EXPECT_THAT(nested.vertices, ElementsAre(VertexAt(45, 30)));
+  EXPECT_THAT(park.vertices, SizeIs(5));
+  EXPECT_THAT(park.area, DoubleNear(2000, 0.5));
+  EXPECT_EQ(features[4].values, light.values);
+  EXPECT_THAT(features[4].vertices, ElementsAre(VertexAt(5, 5)));
+  EXPECT_EQ(features[5].values, light.values);
+  EXPECT_THAT(features[5].vertices, ElementsAre(VertexAt(6, 9)));
+}
+
+TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
+  Menu("Setup");
+  Screen().Choose("Alarms");
+  Screen().Choose("Arrival");
+  Screen().Press({Key::Home, Key::Down, Key::Enter, Key::Escape});
+  ASSERT_EQ(ReadSettings(setting::ArrivalDistance), 10);
+  Screen().Advance(std::chrono::seconds(16));
+  WalkTo(0, 0);
+  NewJob();
+  Row("Soil dpth");
+  FillIn({"0040", "000", "002", "000"});
+  Button("OK");
+  Screen().ExpectTexts({"columns"});
+  Screen().Press({Key::Enter, Key::Up, Key::Up, Key::Up});
+  FillIn({"002"});
+  Button("OK");
+
+  const std::pair<int, int> walk[] = {{0, 0}, {0, 40}, {40, 40}, {40, 0}};
+  for (int point = 0; point < 4; ++point) {
+    SCOPED_TRACE(point);
+    const auto [north, east] = walk[point];
+    if (point > 0) {
+      Button("Yes");
+      EXPECT_LT(ComputeDistanceBearing(GetWaypoint(GetTargetWaypoint().value())->position, At(north, east)).length, 1);
+      WalkTo(north - 20, east);
+      WalkTo(north - 2, east);
+      Screen().Refresh(2);
+      Screen().ExpectTexts({"Soil dpth?"});
+      Button("Yes");
+      Button("Log");
+    }
+    WalkTo(north + 3, east);
+    Row("Depth 0");
+    TypeAndEnter(std::to_string(10 + point));
+    Button("Done");
+  }
+  EXPECT_TRUE(Screen().Front<MapPage>());
+  EXPECT_FALSE(GetTargetWaypoint());
+  Screen().Refresh();
+  Screen().ExpectTidy("job-grid-on-map");
+  Menu("Close Job");
+
+  const std::vector<OfficeFeature> points = InTheOffice();
+  ASSERT_THAT(points, SizeIs(4));
+  for (int step = 0; const int number : {0, 1, 3, 2}) {
+    EXPECT_TRUE(points[number].updated);
+    EXPECT_THAT(points[number].values, ElementsAre(std::to_string(10 + step)));
+    EXPECT_THAT(points[number].vertices, ElementsAre(VertexAt(walk[step].first + 3, walk[step].second)));
+    ++step;
+  }
+}
+
+TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
+  WalkTo(0, 0);
+  NewJob();
+  LogStreetLight();
+  Screen().Press(Key::NextPage);
+  PointAt(0, -30);
+  Screen().Press(Key::Enter);
+  Button("Goto");
+  EXPECT_EQ(TheShell().Queries().goToFeatureType(), "Str Light");
+  GoToWaypoint(AddTestWaypoint("HOME", At(500, 0)));
+  EXPECT_EQ(TheShell().Queries().goToFeatureType(), std::nullopt);
+}
+
+TEST_F(FieldDayTest, NothingIsLoggedWithoutAPosition) {
+  NewJob();
+  Row("Road");
+  Screen().ExpectTexts({"Position fix"});
+  Screen().Press(Key::Enter);
+  WalkTo(0, 0);
+  Row("Road");
+  Button("Done");
+  Screen().ExpectTexts({"Position fix"});
+  Screen().Press({Key::Enter, Key::Escape});
+  EXPECT_TRUE(Screen().Front<FeatureLoggingScreen>());
+
+  Screen().Press(Key::NextPage);
+  WalkTo(0, 10);
+  WalkTo(0, 20);
+  Menu("Current Job");
+  Screen().ExpectTexts({"Length: 0.010 km"});
+}
+
+TEST_F(FieldDayTest, AFullDiskIsReportedAndEndsTheJob) {
+  WalkTo(0, 0);
+  NewJob();
+  LogPark();
+  Row("Road");
+  WalkTo(0, 10);
+  FillVolume(Volume::Internal);
+  WalkTo(0, 20);
+  Screen().Refresh();
+  Screen().ExpectTexts({"Out of data"});
+  Screen().Press(Key::Enter);
+  Button("Done");
+  Screen().ExpectTexts({"update file", "JOB1.QPJ"});
+  while (Screen().Shows("update file")) Screen().Press(Key::Enter);
+  EXPECT_FALSE(JobStore::Instance().IsJobOpen());
+  EXPECT_THAT(InTheOffice().front().vertices, SizeIs(5));
+}
+
+TEST_F(FieldDayTest, JobNamesAreChecked) {
+  WriteText(PathOf("job1.qpj"), "no job");
+  Menu("New Job");
+  EXPECT_EQ(Screen().FocusedText(), "JOB2");
+  for (const auto& [name, refusal] : {std::pair{"A_B", "file name."}, {"JOB1_", "already exists."}}) {
+    Screen().Press(Key::Backspace, 8);
+    TypeAndEnter(name);
+    Screen().ExpectTexts({refusal});
+    Screen().Press(Key::Enter);
+  }
+  Screen().Press(Key::Escape);
+  Menu("Open Job");
+  Screen().Choose("job1.qpj");
+  Screen().ExpectTexts({"open file", "job1.qpj"});
+  EXPECT_EQ(ReadText(PathOf("job1.qpj")), "no job");
+}
+
+TEST_F(FieldDayTest, APostProcessingJobRecordsRawDataThatCannotBeDeletedMeanwhile) {
+  WalkTo(0, 0);
+  NewJob("Post-processing");
+  const std::string rawFile = TheRawDataRecorder().FileName().value();
+  Menu("File Manager");
+  Screen().Press({Key::Right, Key::Enter});
+  Button("Yes");
+  EXPECT_THAT(Screen().ListRows(), testing::UnorderedElementsAre("+JOB1.QPJ", "+" + rawFile));
+  Screen().Press(Key::Escape);
+  Button("Done");
+  Button("Yes");
+  EXPECT_FALSE(TheRawDataRecorder().IsRecording());
+}
+
+TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
+  NewJob();
+  WriteText(PathOf("JOB1.QPW"), "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,GATE,,a\r\n");
+  WriteText(PathOf("job1.imi"), "a map");
+  StartAtPage(PageId::Map);
+  OpenJob();
+  EXPECT_EQ(Exit(), Application::Outcome::Restart);
+
+  Start();
+  ASSERT_TRUE(JobStore::Instance().IsJobOpen());
+  EXPECT_EQ(Job().name, "JOB1");
+  EXPECT_EQ(CountUserWaypoints(), 1);
+  Start();
+  EXPECT_FALSE(JobStore::Instance().IsJobOpen());
+}
+
+}  // namespace
+}  // namespace plotvista::test
