@@ -56,8 +56,8 @@ void EditNumber(const NumericAttributeDef& definition, NumericValue value, Store
     store(NumericValue{*number});
     return std::nullopt;
   };
-  TheDesktop().Add<EntryPopup>(TextId::AttributeValueTitle, std::vector{format.build(Enterable(value.value, 0))}, accept,
-                               definition.name);
+  TheDesktop().Add<EntryPopup>(TextId::AttributeValueTitle, std::vector{format.build(Enterable(value.value, 0))},
+                               accept, definition.name);
 }
 
 }  // namespace

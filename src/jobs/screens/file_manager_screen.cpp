@@ -76,10 +76,8 @@ bool FileManagerScreen::InterceptKey(Key key) {
     KitWidget& from;
     std::array<KitWidget*, 4> to;
   } moves[] = {
-      {list_, {nullptr, nullptr, &delete_, &deleteAll_}},
-      {delete_, {&list_, &copy_, &list_, &deleteAll_}},
-      {deleteAll_, {&list_, &done_, &delete_, &list_}},
-      {copy_, {&delete_, nullptr, &list_, &done_}},
+      {list_, {nullptr, nullptr, &delete_, &deleteAll_}}, {delete_, {&list_, &copy_, &list_, &deleteAll_}},
+      {deleteAll_, {&list_, &done_, &delete_, &list_}},   {copy_, {&delete_, nullptr, &list_, &done_}},
       {done_, {&deleteAll_, nullptr, &copy_, &list_}},
   };
   constexpr std::array kArrows{Key::Up, Key::Down, Key::Left, Key::Right};

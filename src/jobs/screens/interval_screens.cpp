@@ -33,9 +33,10 @@ Interval IntervalOf(LogIntervalKind kind) {
 }
 
 void AskForOtherValue(const Interval& interval) {
-  EntryPopup& popup = AskForWholeNumber(TextId::LogIntervalValue, ReadSettings(interval.field), interval.presets.front(),
-                                        interval.presets.back(), FormatPattern(" %s", {Text(interval.unit)}),
-                                        [field = interval.field](int value) { WriteSettings(field, value); });
+  EntryPopup& popup =
+      AskForWholeNumber(TextId::LogIntervalValue, ReadSettings(interval.field), interval.presets.front(),
+                        interval.presets.back(), FormatPattern(" %s", {Text(interval.unit)}),
+                        [field = interval.field](int value) { WriteSettings(field, value); });
   popup.refusalTitle = TextId::RangeError;
 }
 

@@ -1,6 +1,7 @@
+#include "jobs/files/data_files.h"
+
 #include <gmock/gmock.h>
 
-#include "jobs/files/data_files.h"
 #include "tests/jobs/logging/job_fixture.h"
 
 namespace plotvista::test {

@@ -1,6 +1,7 @@
+#include "jobs/map/job_view.h"
+
 #include "core/store/settings.h"
 #include "jobs/format/built_in_libraries.h"
-#include "jobs/map/job_view.h"
 #include "jobs/register_jobs.h"
 #include "mapview/art/icon_pictures.h"
 #include "mapview/screens/map_page.h"

@@ -41,7 +41,7 @@ class FieldDayTest : public JobAppTest {
   void LogStreetLight() {
     Row("Str Light");
     WalkTo(0, -30);
-    Row("Condition ");
+    Row("Condition");
     Screen().Choose("Needs paint");
     Row("# of bulbs 1");
     TypeAndEnter("7");

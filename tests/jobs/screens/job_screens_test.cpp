@@ -1,7 +1,7 @@
 #include "base/code_page.h"
 #include "base/text.h"
-#include "jobs/screens/attribute_screens.h"
 #include "jobs/format/built_in_libraries.h"
+#include "jobs/screens/attribute_screens.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
 #include "setup/language_screen.h"
@@ -158,7 +158,7 @@ TEST_P(JobLayoutTest, LoggingScreensAreTidy) {
   for (const auto& [north, east] : {std::pair{0, 0}, {0, 90}, {90, 90}}) WalkTo(north, east);
   Look("area", Key::Enter);
   Look("text", Key::Escape);
-  Row("Type ");
+  Row("Type");
   Look("menu", Key::Escape);
   Button(Word(TextId::Options));
   Look("options");
@@ -176,7 +176,8 @@ TEST_P(JobLayoutTest, LoggingScreensAreTidy) {
   Screen().Press(Key::Escape, 2);
 
   Option(Word(TextId::NestFeature));
-  Look("nested", Key::Enter);
+  Look("nested");
+  Row("Str Light");
   WalkTo(90, 95);
   Look("point");
   Row("# of bulbs 1");
