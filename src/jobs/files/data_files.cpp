@@ -41,10 +41,9 @@ bool IsSurveyFile(std::string_view name) {
 }
 
 bool DeleteUnlessInUse(std::string_view name, Volume volume) {
-  // An opened job's file is not held open until something is logged.
-  const ActiveJob* const job = JobStore::Instance().Job();
-  if (job && job->file.volume == volume && CompareFolded(job->file.name, name) == 0) return false;
-  return !VolumeFolder(volume).IsOpen(name) && DeleteFileOnVolume(name, volume);
+  // The open job and the files being written are marked as in use; a map is merely open, for reading.
+  const Folder& folder = VolumeFolder(volume);
+  return !folder.IsInUse(name) && !folder.IsOpen(name) && DeleteFileOnVolume(name, volume);
 }
 
 std::vector<FileListEntry> ListDataFilesThat(Volume volume, std::predicate<FileListEntry> auto wanted) {
@@ -120,8 +119,10 @@ bool HasRoomOnSdCard(const std::vector<FileListEntry>& files) {
 }
 
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
+  const Folder& card = VolumeFolder(Volume::Card);
   for (const FileListEntry& file : files) {
-    if (!VolumeFolder(Volume::Internal).CopyTo(file.name, VolumeFolder(Volume::Card))) return false;
+    // What is logged into a file that has been replaced would be lost.
+    if (card.IsInUse(file.name) || !VolumeFolder(Volume::Internal).CopyTo(file.name, card)) return false;
     ClearArchiveAttribute(file.name, Volume::Internal);
   }
   return true;

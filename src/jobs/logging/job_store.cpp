@@ -8,6 +8,8 @@
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"
 #include "platform/threads/locks.h"
+#include "receiver/solution/base_output.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -22,6 +24,12 @@ std::string FileNameOf(std::string_view jobName, std::string_view extension) {
 std::optional<LoadedJob> Load(std::string_view fileName, Volume volume) {
   const Result<Bytes> bytes = VolumeFolder(volume).Read(fileName);
   return bytes ? ReadJob(*bytes) : std::nullopt;
+}
+
+/// A survey and a base station record into the same file as a job, and close it themselves when they end.
+bool IsRawDataFileShared() {
+  return (SurveyState::Exists() && TheSurveyState().sessionOpen) ||
+         (BaseOutput::Exists() && TheBaseOutput().IsRunning());
 }
 
 }  // namespace
@@ -111,7 +119,7 @@ bool JobStore::CloseJob() {
     stored = !job_->file.stream || job_->file.stream->Flush();
     job_.reset();
   }
-  surroundings_.StopRawDataSession();
+  if (!IsRawDataFileShared()) surroundings_.StopRawDataSession();
   WriteSettings(setting::TrackMode, trackMode_);
   WriteSettings(setting::TrackModeSaved, trackModeSaved_);
   return stored;

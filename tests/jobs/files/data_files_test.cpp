@@ -46,16 +46,26 @@ TEST_F(DataFilesTest, AJobIsSizedAndDeletedWithItsCompanions) {
 }
 
 TEST_F(DataFilesTest, FilesInUseAreNeverDeleted) {
-  Put({"JOB1.R00", "notes.t", "R0001A26.360", "R0001B26.360"});
+  Put({"JOB1.R00", "notes.t", "R0001A26.360", "R0001B26.360", "TOWN.IMI"});
   create_directory(PathOf("OLD.QPJ"));
   const Result<File> recording = OpenFileOnVolume("R0001B26.360", Volume::Internal, OpenMode::Append);
+  const Result<File> map = OpenFileOnVolume("TOWN.IMI", Volume::Internal);
   ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
 
   EXPECT_FALSE(DeleteDataFile("job1.qpj", Volume::Internal));
   EXPECT_TRUE(exists(PathOf("JOB1.R00")));
   EXPECT_FALSE(DeleteDataFile("R0001B26.360", Volume::Internal));
   DeleteAllDataFiles(Volume::Internal);
-  EXPECT_THAT(FilesOn(Volume::Internal), UnorderedElementsAre("JOB1.QPJ", "notes.t", "OLD.QPJ", "R0001B26.360"));
+  EXPECT_THAT(FilesOn(Volume::Internal),
+              UnorderedElementsAre("JOB1.QPJ", "notes.t", "OLD.QPJ", "R0001B26.360", "TOWN.IMI"));
+}
+
+TEST_F(DataFilesTest, ACopyNeverReplacesAFileInUse) {
+  InsertCard();
+  const Result<File> logged = OpenFileOnVolume("JOB1.QPJ", Volume::Card, OpenMode::Create);
+  ASSERT_TRUE(logged);
+  EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
+  EXPECT_EQ(FindFileWithDate("JOB1.QPJ", Volume::Card)->size, 0u);
 }
 
 TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {

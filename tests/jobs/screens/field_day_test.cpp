@@ -8,6 +8,8 @@
 #include "mapview/screens/map_page.h"
 #include "mapview/view/map_view.h"
 #include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/base_output.h"
+#include "surveydata/survey_state.h"
 #include "tests/jobs/screens/job_app_fixture.h"
 
 namespace plotvista::test {
@@ -275,6 +277,20 @@ TEST_F(FieldDayTest, APostProcessingJobRecordsRawDataThatCannotBeDeletedMeanwhil
   Button("Done");
   Button("Yes");
   EXPECT_FALSE(TheRawDataRecorder().IsRecording());
+}
+
+TEST_F(FieldDayTest, ClosingAJobLeavesTheRawDataToASurveyOrABaseStation) {
+  NewJob("Post-processing");
+  TheSurveyState().sessionOpen = true;
+  CloseOpenJob();
+  TheSurveyState().sessionOpen = false;
+  EXPECT_TRUE(TheRawDataRecorder().IsRecording());
+
+  ASSERT_EQ(JobStore::Instance().OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+  TheBaseOutput().StartBaseCorrectionOutput();
+  CloseOpenJob();
+  TheBaseOutput().StopBaseCorrectionOutput();
+  EXPECT_TRUE(TheRawDataRecorder().IsRecording());
 }
 
 TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
