@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <memory>
 
 #include "core/store/map_link.h"
 #include "jobs/logging/job_store.h"
@@ -33,13 +32,10 @@ Options TrackModeOptions() {
 
 void AddPoiSwitches(FormScreen& form) {
   if (!MapWorld::Exists()) return;
-  const auto categories = std::make_shared<PoiCategoryList>(MapWorld::Instance().Set().search);
-  if (categories->Count() > 0) form.AddSeparator();
-  for (std::size_t i = 0; i < std::min(categories->Count(), setting::kPoiCategoryCount); ++i) {
-    form.AddSwitch(categories->Name(i), Bind(setting::PoiVisibility(i), [categories] {
-                     categories->ApplyVisibility();
-                     ApplyMapSettings();
-                   }));
+  PoiCategoryList categories(MapWorld::Instance().Set().search);
+  if (categories.Count() > 0) form.AddSeparator();
+  for (std::size_t i = 0; i < std::min(categories.Count(), setting::kPoiCategoryCount); ++i) {
+    form.AddSwitch(categories.Name(i), Bind(setting::PoiVisibility(i), ApplyMapSettings));
   }
 }
 
@@ -151,9 +147,12 @@ std::vector<MapCatalogEntry> BaseMapsOnOffer(const MapCatalogs& catalogs) {
 void ApplyMapSettings() {
   if (MapWorld::Exists()) {
     MapWorld& world = MapWorld::Instance();
+    PoiCategoryList(world.Set().search).ApplyVisibility();
     SwitchLayerStyleVariant(world.Set(), ReadSettings(setting::MapPrimaryUsage));
     world.UpdateLayerVisibility();
   }
+  if (RasterMapOverlay::Exists() && ReadSettings(setting::RasterMapName).empty())
+    RasterMapOverlay::Instance().Show(std::nullopt);
   NotifyMap(MapChange::Content);
 }
 

@@ -16,10 +16,11 @@
 namespace plotvista {
 namespace {
 
-bool IsLoggingData() {
-  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen() ||
-         TheRawDataRecorder().IsRecording();
+bool IsJobOrSurveyOpen() {
+  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen();
 }
+
+bool IsLoggingData() { return IsJobOrSurveyOpen() || TheRawDataRecorder().IsRecording(); }
 
 void UseStorage(int choice) {
   const auto volume = static_cast<DataVolume>(choice);
@@ -31,16 +32,18 @@ void UseStorage(int choice) {
 }
 
 void ResetSettings() {
-  // A survey goes by the settings for its storage, its sites and its antenna.
-  if (TheShell().Queries().isSurveyOpen()) return ShowError(TextId::CannotChangeStorage);
+  // Both go by the settings for their storage, their intervals and their antenna.
+  if (IsJobOrSurveyOpen()) return ShowError(TextId::CannotChangeStorage);
   const std::string detailMap = ReadSettings(setting::DetailMapName);
   const int detailVolume = ReadSettings(setting::DetailMapVolume);
+  const int utcOffset = ReadSettings(setting::LocalUtcOffset);  // The device's, not a choice of the user's.
   std::vector<std::pair<Setting<bool>, bool>> kept;
   for (const Setting<bool>& flag : {setting::PositionInitFlag, setting::StartedFlag, setting::ResetKeptFlag}) {
     kept.emplace_back(flag, ReadSettings(flag));
   }
   ResetSettingsToFactory();
   for (const auto& [flag, value] : kept) WriteSettings(flag, value);
+  WriteSettings(setting::LocalUtcOffset, utcOffset);
 
   // With one detail map at most, a start would only fall back to the one that is open.
   const bool otherMap = CompareFolded(detailMap, ReadSettings(setting::DetailMapName)) != 0 ||

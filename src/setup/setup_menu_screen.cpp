@@ -19,6 +19,11 @@ Options ContrastSteps() {
   return Numbers(steps);
 }
 
+/// The keys make no sound in any mode, so only the alarms' half of the setting is offered.
+BeeperMode AudibleBeeperMode() {
+  return BeepsForAlarms(ReadSettings(setting::BeeperMode)) ? BeeperMode::Alarms : BeeperMode::Off;
+}
+
 void OpenCoordinateMenu() {
   FormScreen& form = OpenForm(TextId::CoordSystem);
   form.AddAction(TextId::Primary, [] { OpenCoordinateSetup(PositionDisplay::Primary); });
@@ -38,8 +43,8 @@ SetupMenuScreen::SetupMenuScreen() : FormScreen(TextId::SetupMenu) {
             InOrder({TextId::Local24Hours, TextId::LocalAmPm, TextId::Utc}));
   AddChoice(TextId::NorthReference, Bind(setting::NorthReference), InOrder({TextId::True, TextId::Magnetic}));
   if (TheShell().IsOffered(CommandId::Alarms)) AddAction(TextId::Alarms, [] { TheShell().Run(CommandId::Alarms); });
-  AddChoice(TextId::Beeper, Bind(setting::BeeperMode),
-            InOrder({TextId::Off, TextId::KeysOnly, TextId::AlarmsOnly, TextId::KeysAndAlarms}));
+  AddChoice<BeeperMode>(TextId::Beeper, {AudibleBeeperMode, Bind(setting::BeeperMode).set},
+                        {{TextId::Off, BeeperMode::Off}, {TextId::AlarmsOnly, BeeperMode::Alarms}});
   AddAction(TextId::Simulate, OpenSimulatorSetup);
   AddAction(TextId::NmeaOutput, OpenNmeaSetup);
   AddAction(TextId::Storage, ChooseStorage, [] {
