@@ -1,8 +1,5 @@
 #include "kit/fonts/font.h"
 
-#include "kit/fonts/built_in_glyphs.h"
-#include "kit/fonts/font_table.h"
-
 namespace plotvista {
 namespace {
 
@@ -12,15 +9,6 @@ int TakeByte(std::string_view& text) {
   const int byte = static_cast<std::uint8_t>(text.front());
   text.remove_prefix(1);
   return byte;
-}
-
-std::vector<Font> MakeBuiltInFonts() {
-  std::vector<Font> fonts;
-  for (std::size_t i = 0; i < kFontCatalog.size(); ++i) {
-    const auto& [ascent, glyphs] = kBuiltInGlyphs[i];
-    fonts.push_back(Font(kFontCatalog[i].height, ascent, {{0, {glyphs.begin(), glyphs.end()}}}));
-  }
-  return fonts;
 }
 
 }  // namespace
@@ -51,12 +39,5 @@ std::string_view Font::Prefix(std::string_view text, int width) const {
   }
   return text;
 }
-
-const Font& BuiltInFont(FontId font) {
-  static const std::vector<Font> fonts = MakeBuiltInFonts();
-  return fonts[static_cast<std::size_t>(font)];
-}
-
-const Font& GetFont(FontId font) { return FontTable::Exists() ? FontTable::Instance().Get(font) : BuiltInFont(font); }
 
 }  // namespace plotvista

@@ -35,6 +35,8 @@ class DataPort {
   ByteRing::Reader& Packets() { return packets_; }
   /// The next byte for the packet reader; nothing when none comes in time, or on a stop.
   std::optional<std::uint8_t> WaitPacketByte(Duration timeout, const std::stop_token& stop);
+  /// Gives both readers these bytes, as if they had come over the line.
+  void SimulateInput(ByteSpan bytes) { ring_.Put(bytes); }
   /// Drops what both readers have not read, and what is still on its way to them.
   void DiscardAll();
 
