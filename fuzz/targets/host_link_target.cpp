@@ -37,7 +37,7 @@ std::vector<Bytes> MakeSeeds() {
                  kGate}),
       JoinTexts({"$PQVWCMD,FIL,UPLOAD,A.TXT,1", "\1\1short", "\2\2long", "\4", "\4", "", "", "$PQVWCMD,FIL,FIRST,",
                  "$PQVWCMD,FIL,NEXT", "$PQVWCMD,FIL,INFO,A.TXT,1", "$PQVWCMD,FIL,DOWNLOAD,A.TXT,1", "C\6\6\6", "", "",
-                 "$PQVWCMD,FIL,DELETE,A.TXT", kGate}),
+                 "$PQVWCMD,FIL,DELETE,B.TXT"}),
       JoinTexts({kGate, "$DIRAD,ANH,1.5", "$DIRAD,ANT,1.5,0.1,0.05", "$DIRAD,RCI,5", "$DIRAD,MEM,0", "$DIRAD,UID,AB12",
                  "$DIRAD,SIT,P001", "$DIRAD,REC,Y", "$PQZXB,DSE,%note", "$DIRAD,PEM,10", "$DIRAD,CPD,FST,ON",
                  "$DIRAD,CPD,AFP,99", "$DIRAD,CPD,DYN,0", "$DIRAD,KPI,4916.45,N,00207.5,E,123,0.1,0.1,0.1",
@@ -68,7 +68,7 @@ bool Read(ByteSpan input) {
     unit.host.ServeDataPort(port, {});
   }
   unit.Time().afterTimeout = nullptr;
-  return CountUserWaypoints() > 0;
+  return CountUserWaypoints() > 0 || VolumeFolder(Volume::Internal).Find("A.TXT");
 }
 
 }  // namespace

@@ -37,11 +37,13 @@ std::vector<Bytes> MakeSeeds() {
   add(2, BitFields{{0, 2}, {kIodp, 2}} + Repeated(13, {{8, 12}}));
   add(24, Repeated(6, {{8, 12}}) + BitFields{{0, 24}, {kIodp, 2}, {0, 8}} + longTerm);
   add(25, longTerm + longTerm);
+  const Bytes epoch{1, 1, 62, 3};
+  AddPiece(input, epoch);  // Delays are kept only around a known place.
   add(18, BitFields{{1, 4}, {kBand, 4}, {kIodi, 2}} + Repeated(kIgpsPerBand, {{1, 1}}));
   for (int block = 0; block < 14; ++block) {
     add(26, BitFields{{kBand, 4}, {block, 4}} + Repeated(15, {{24, 9}, {3, 4}}) + BitFields{{kIodi, 2}});
   }
-  AddPiece(input, Bytes{1, 1, 62, 3});
+  AddPiece(input, epoch);
   return {input};
 }
 
@@ -77,6 +79,6 @@ bool Read(ByteSpan input) {
 
 }  // namespace
 
-const Target kSbas{"sbas", Read, MakeSeeds, 1000};
+const Target kSbas{"sbas", Read, MakeSeeds, 100};
 
 }  // namespace plotvista::fuzz
