@@ -52,7 +52,7 @@ void BaseStationSetupScreen::AddMarkRows() {
             {[this] { return !mark_; },
              [this](bool current) { mark_ = current ? std::nullopt : std::optional(LastMark()); }});
   AddAction(TextId::ControlPoint, [this] {
-    ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPoint& point) {
+    ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
       TakeSiteFrom(point);
       mark_ = point.mark;
     });

@@ -14,7 +14,7 @@ namespace {
 
 class ControlPointScreen : public FormScreen {
  public:
-  explicit ControlPointScreen(const ControlPoint& point)
+  explicit ControlPointScreen(const ControlPointRecord& point)
       : FormScreen(std::string(Text(TextId::ControlPoint)).append(" ").append(point.id.c_str())),
         point_(point),
         shownMark_(point.mark) {
@@ -43,7 +43,7 @@ class ControlPointScreen : public FormScreen {
     AddAction(TextId::Delete, [this] { Delete(); });
   }
 
-  void Store(const ControlPoint& changed) {
+  void Store(const ControlPointRecord& changed) {
     if (Succeeded(StoreControlPoint(changed))) point_ = changed;
   }
 
@@ -61,19 +61,19 @@ class ControlPointScreen : public FormScreen {
 
   void Delete() {
     if (!AskQuestion(FormatText(TextId::AskDelete, point_.id.c_str()), TextId::Warning)) return;
-    std::vector<ControlPoint> points = GetControlPoints();
-    std::erase_if(points, [this](const ControlPoint& point) { return point.id == point_.id; });
+    std::vector<ControlPointRecord> points = GetControlPoints();
+    std::erase_if(points, [this](const ControlPointRecord& point) { return point.id == point_.id; });
     if (Succeeded(SaveControlPoints(points))) Destroy();
   }
 
-  ControlPoint point_;
+  ControlPointRecord point_;
   std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is offered to be typed over.
 };
 
 void OpenOrCreatePoint(const std::string& text) {
   if (const Refusal refusal = RefuseId(text)) return ShowError(*refusal);
   const std::string id = NormalizeSiteId(text);
-  const ControlPoint point = GetControlPoint(id).value_or(ControlPoint{id.c_str(), "", std::nullopt});
+  const ControlPointRecord point = GetControlPoint(id).value_or(ControlPointRecord{id.c_str(), "", std::nullopt});
   if (Succeeded(StoreControlPoint(point))) TheDesktop().Add<ControlPointScreen>(point);
 }
 
@@ -84,20 +84,20 @@ ControlPointsScreen::ControlPointsScreen() : FormScreen(TextId::ControlPoints) {
     AddAction(TextId::New,
               [] { TheDesktop().Add<TextEntryPopup>(TextId::SurveySiteId, kSiteIdLength, "", OpenOrCreatePoint); });
     AddSeparator();
-    for (const ControlPoint& point : GetControlPoints()) {
+    for (const ControlPointRecord& point : GetControlPoints()) {
       AddAction(
           point.id.c_str(), [point] { TheDesktop().Add<ControlPointScreen>(point); }, point.description.c_str());
     }
   });
 }
 
-void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPoint&)> onChoose) {
-  std::vector<ControlPoint> points = GetControlPoints();
+void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPointRecord&)> onChoose) {
+  std::vector<ControlPointRecord> points = GetControlPoints();
   if (offered == PointsOffered::WithPosition) std::erase_if(points, [](const auto& point) { return !point.mark; });
   if (points.empty()) return ShowError(TextId::KnownPointNotFound);
 
   auto& list = TheDesktop().Add<FormScreen>(TextId::SelectPoint);
-  for (const ControlPoint& point : points) {
+  for (const ControlPointRecord& point : points) {
     const auto choose = [&list, point, onChoose] {
       list.Destroy();
       onChoose(point);

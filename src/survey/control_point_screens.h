@@ -19,7 +19,7 @@ class ControlPointsScreen : public FormScreen {
 enum class PointsOffered { All, WithPosition };
 
 /// Has the user pick a control point, or says that there is none.
-void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPoint&)> onChoose);
+void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPointRecord&)> onChoose);
 
 /// The ground below the antenna, by the current fix and the antenna height of the settings. Without a current position
 /// the user is told so.

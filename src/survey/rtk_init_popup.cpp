@@ -78,7 +78,7 @@ void RtkInitPopup::Initialise(TextId method, const std::function<void()>& reques
 
 /// A wrong antenna height would fix wrong ambiguities, so the user sees it first.
 void RtkInitPopup::InitialiseAtKnownPoint() {
-  ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPoint& point) {
+  ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
     auto& form = TheDesktop().Add<FormScreen>(TextId::KnownPoint);
     const auto start = [this, &form, mark = *point.mark] {
       form.Destroy();

@@ -35,7 +35,7 @@ EntryFormat<double> LengthFormat(double lowest, double highest) {
 void TakeTypedSite(const std::string& text) {
   const std::string id = NormalizeSiteId(text);
   if (id == ReadSettings(setting::PointName)) return;
-  const std::optional<ControlPoint> known = GetControlPoint(id);
+  const std::optional<ControlPointRecord> known = GetControlPoint(id);
   if (!known) {
     WriteSettings(setting::PointName, id);
     TheSurveyState().newSiteEntered = true;
@@ -93,7 +93,7 @@ void AddSiteRows(FormScreen& form) {
   form.AddAction(TextId::SiteDescription, ChooseDescription, Bind(setting::SiteDescription).get);
 }
 
-void TakeSiteFrom(const ControlPoint& point) {
+void TakeSiteFrom(const ControlPointRecord& point) {
   WriteSettings(setting::PointName, point.id.c_str());
   WriteSettings(setting::SiteDescription, point.description.c_str());
   TheSurveyState().newSiteEntered = false;

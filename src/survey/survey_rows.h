@@ -12,7 +12,7 @@ namespace plotvista {
 /// The site's ID and description. A typed ID becomes a control point when the site is occupied.
 void AddSiteRows(FormScreen& form);
 /// Makes a control point the site.
-void TakeSiteFrom(const ControlPoint& point);
+void TakeSiteFrom(const ControlPointRecord& point);
 /// Objects to a text that cannot name a site or a receiver. Both go into files, and the latter into their names.
 Refusal RefuseId(const std::string& text);
 

@@ -22,7 +22,7 @@ std::optional<GeodeticPosition> ParseMark(const TextRow& row) {
   return GeodeticPosition{{ToRadians(*latitude), ToRadians(*longitude)}, *height};
 }
 
-TextRow ToRow(const ControlPoint& point) {
+TextRow ToRow(const ControlPointRecord& point) {
   TextRow row{point.id.c_str(), point.description.c_str()};
   if (point.mark) {
     row.push_back(Format("%.10f", ToDegrees(point.mark->latLon.latitude)));
@@ -33,13 +33,13 @@ TextRow ToRow(const ControlPoint& point) {
 }
 
 auto HasId(std::string_view id) {
-  return [id](const ControlPoint& point) { return EqualsIgnoringCase(point.id, id); };
+  return [id](const ControlPointRecord& point) { return EqualsIgnoringCase(point.id, id); };
 }
 
 }  // namespace
 
-std::vector<ControlPoint> GetControlPoints() {
-  std::vector<ControlPoint> points;
+std::vector<ControlPointRecord> GetControlPoints() {
+  std::vector<ControlPointRecord> points;
   for (TextRow& row : ReadTextTable(kFileName)) {
     row.resize(kColumnCount);
     if (!row[kId].empty()) points.push_back({row[kId].c_str(), row[kDescription].c_str(), ParseMark(row)});
@@ -47,21 +47,21 @@ std::vector<ControlPoint> GetControlPoints() {
   return points;
 }
 
-std::optional<ControlPoint> GetControlPoint(std::string_view id) {
-  const std::vector<ControlPoint> points = GetControlPoints();
+std::optional<ControlPointRecord> GetControlPoint(std::string_view id) {
+  const std::vector<ControlPointRecord> points = GetControlPoints();
   const auto found = std::ranges::find_if(points, HasId(id));
   return found == points.end() ? std::nullopt : std::optional(*found);
 }
 
-Result<void> SaveControlPoints(const std::vector<ControlPoint>& points) {
+Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points) {
   if (points.size() > kSurveyTableCapacity) return TableFullFailure();
   std::vector<TextRow> rows;
   std::ranges::transform(points, std::back_inserter(rows), ToRow);
   return WriteTextTable(kFileName, rows);
 }
 
-Result<void> StoreControlPoint(const ControlPoint& point) {
-  std::vector<ControlPoint> points = GetControlPoints();
+Result<void> StoreControlPoint(const ControlPointRecord& point) {
+  std::vector<ControlPointRecord> points = GetControlPoints();
   if (const auto old = std::ranges::find_if(points, HasId(point.id)); old != points.end()) {
     *old = point;
   } else {

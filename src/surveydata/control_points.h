@@ -16,19 +16,19 @@
 
 namespace plotvista {
 
-struct ControlPoint {
+struct ControlPointRecord {
   BoundedText<5> id;
   BoundedText<21> description;
   std::optional<GeodeticPosition> mark;
 
-  bool operator==(const ControlPoint&) const = default;
+  bool operator==(const ControlPointRecord&) const = default;
 };
 
-std::vector<ControlPoint> GetControlPoints();
-std::optional<ControlPoint> GetControlPoint(std::string_view id);
+std::vector<ControlPointRecord> GetControlPoints();
+std::optional<ControlPointRecord> GetControlPoint(std::string_view id);
 
-Result<void> SaveControlPoints(const std::vector<ControlPoint>& points);
+Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points);
 /// Replaces the point of the same ID, or adds it at the end.
-Result<void> StoreControlPoint(const ControlPoint& point);
+Result<void> StoreControlPoint(const ControlPointRecord& point);
 
 }  // namespace plotvista

@@ -163,7 +163,7 @@ TEST_F(Recording, SitesAndNotesFollowTheHeader) {
       ElementsAre("561600.0000000\r\n%FTR=0,0001,100% rock\r\n%INB=0001\r\n%ANT=001.500,0.092,000.000,,\r\n",
                   "561605.0000000\r\n%ANI=QANTREL3-EXT\r\n",
                   "561607.0000000\r\n%FTR=1,????,\r\n%ANT=000.000,0.000,001.500,,\r\n", "%ODD\r\n.", HasSubstr("xx")));
-  EXPECT_THAT(GetControlPoints(), ElementsAre(ControlPoint{"0001", "100% rock", std::nullopt}));
+  EXPECT_THAT(GetControlPoints(), ElementsAre(ControlPointRecord{"0001", "100% rock", std::nullopt}));
 }
 
 TEST_F(Recording, AKinematicSiteIsStaticOnlyWhileItInitialises) {

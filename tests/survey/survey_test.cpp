@@ -272,7 +272,7 @@ TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
   Enter("New", "p1");
   Enter("Description", "Pillar");
   screen.Choose("Enter Coordinates");
-  EXPECT_EQ(GetControlPoint("P100"), (ControlPoint{"P100", "Pillar", std::nullopt}));
+  EXPECT_EQ(GetControlPoint("P100"), (ControlPointRecord{"P100", "Pillar", std::nullopt}));
   screen.Choose("Current Position");
   Enter("Ellipsoidal Elevation", "+00012345");
   EXPECT_NEAR(GetControlPoint("P100").value().mark.value().height, 12.345, 1e-4);

@@ -79,7 +79,7 @@ TEST_F(SurveyData, ControlPointsComeBackAndSurviveAFullTableOrVolume) {
             "0001\tgate post\r\nBM7\t\t43.1234567890\t-7.5000000000\t61.2500\r\n");
   EXPECT_NEAR(GetControlPoint("bm7").value().mark.value().latLon.latitude, Degrees(43.123456789, 0).latitude, 1e-12);
 
-  std::vector<ControlPoint> points = GetControlPoints();
+  std::vector<ControlPointRecord> points = GetControlPoints();
   while (points.size() < 100) points.push_back({Format("P%zu", points.size()).c_str(), "", std::nullopt});
   ASSERT_TRUE(SaveControlPoints(points));
   EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
@@ -91,10 +91,10 @@ TEST_F(SurveyData, ControlPointsComeBackAndSurviveAFullTableOrVolume) {
 
 TEST_F(SurveyData, ReadsAControlPointFileFromTheOffice) {
   test::WriteText(PathOf("CTRLPNT.DAT"), "A1\n\n\tno ID\nB2\tno such place\t95\t0\t0\nC3\t\t1\t2\t3\r\n\x1A\x1A");
-  const std::vector<ControlPoint> points = GetControlPoints();
-  EXPECT_THAT(points,
-              ElementsAre(ControlPoint{"A1", "", std::nullopt}, ControlPoint{"B2", "no such place", std::nullopt},
-                          ControlPoint{"C3", "", GeodeticPosition{Degrees(1, 2), 3}}));
+  const std::vector<ControlPointRecord> points = GetControlPoints();
+  EXPECT_THAT(points, ElementsAre(ControlPointRecord{"A1", "", std::nullopt},
+                                  ControlPointRecord{"B2", "no such place", std::nullopt},
+                                  ControlPointRecord{"C3", "", GeodeticPosition{Degrees(1, 2), 3}}));
 }
 
 TEST_F(SurveyData, KeepsTheLastHundredSiteDescriptionsOnce) {
