@@ -152,6 +152,16 @@ TEST_F(InTheField, PositionsComeBackWithTheReceiver) {
   EXPECT_LT(FixError(), 5);
 }
 
+TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPosition) {
+  standin::SimulatedFeed::Settings feed{.rover = Standing(kTown), .epochCount = 40};
+  feed.sky.start = sky::AtWeek(kStartTime.week, std::chrono::seconds(std::lround(kStartTime.seconds)));
+  Receiver().PlugIn(std::make_unique<standin::SimulatedFeed>(feed));
+  StartIn(ReceiverMode::Navigation);
+  ASSERT_TRUE(RunUntil(HasPosition, 40s));
+  EXPECT_TRUE(RunUntil([] { return !HasPosition(); }, 50s));
+  EXPECT_FALSE(GetSolutionCopy().valid);
+}
+
 TEST_F(InTheField, PostProcessingModeRecordsAFileThatRtklibSolves) {
   PlugInReceiver(Walking());
   StartIn(ReceiverMode::PostProcessing);

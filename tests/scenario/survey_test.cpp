@@ -7,9 +7,9 @@
 #include "core/store/waypoint_store.h"
 #include "navscreens/pages/compass_page.h"
 #include "survey/stakeout_screen.h"
+#include "tests/scenario/unit.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/receiver/office_survey_files.h"
-#include "tests/support/scenario/scenario.h"
 #include "tests/support/shell_command.h"
 #include "tools/sky/rinex.h"
 
@@ -17,9 +17,8 @@ namespace plotvista {
 namespace {
 
 using namespace std::chrono_literals;
+using test::AntennaOver;
 
-/// From the ground to the phase centre: 1.931 m of pole, and the antenna's own 0.069 m.
-constexpr double kAntennaHeight = 2;
 constexpr std::chrono::seconds kDay = 330s;
 constexpr std::chrono::seconds kWalkStarts = 280s;
 constexpr double kTolerance = 0.03;
@@ -28,48 +27,22 @@ const sky::Ecef kBaseMark = sky::PlaceAt(43.735, 7.42, 58);
 const sky::Ecef kFirstMark = sky::PlaceAt(43.737, 7.417, 64);
 const sky::Ecef kPeg = sky::PlaceAt(43.7371, 7.4171, 64.25);
 
-sky::Ecef AntennaOver(sky::Ecef mark) { return sky::Horizon(mark).Offset({0, 0, kAntennaHeight}); }
 double Apart(const std::array<double, 3>& a, sky::Ecef b) { return std::hypot(a[0] - b.x, a[1] - b.y, a[2] - b.z); }
 
-struct Unit : test::Scenario {
+struct Unit : test::Unit {
   Unit() {
     WithStoredData([] { WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres); });
   }
 
-  void Choose(std::initializer_list<std::string_view> rows) {
-    for (const std::string_view row : rows) Screen().Choose(row);
-  }
-
-  void Enter(std::string_view row, std::initializer_list<std::string_view> lines) {
-    Screen().Choose(row);
-    for (const std::string_view line : lines) {
-      Screen().Type(line);
-      Screen().Press(Key::Enter);
-    }
-  }
-
-  void OpenFromMenu(std::string_view line) {
-    Screen().Press(Key::Menu);
-    Screen().Choose(line);
-  }
-
-  void AnswerYes() { Screen().Press({Key::Left, Key::Enter}); }
-
   void SwitchOnForRealTime() {
     StartAtPage();
-    ASSERT_TRUE(RunUntil([] { return HasStatus(Status::PositionAvailable); }));
-    OpenFromMenu("Receiver Mode");
-    Choose({"Receiver Mode", "Real-time"});
-    Screen().Press(Key::Escape);
+    ASSERT_TRUE(WaitForPosition());
+    ChooseRealTimeMode();
   }
 
   void EnterPoleHeight() {
     Enter("Antenna Height", {"01931"});
     Choose({"Height Type", "Vertical"});
-  }
-
-  bool WaitForText(std::string_view text, std::chrono::seconds limit) {
-    return RunUntil([&] { return Screen().Shows(text); }, limit);
   }
 };
 

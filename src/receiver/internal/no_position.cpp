@@ -3,6 +3,7 @@
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
 #include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
 #include "receiver/nmea/nmea_output.h"
 
 namespace plotvista {
@@ -17,6 +18,11 @@ void ReportNoPosition(WeekTime gps) {
   ClearPositionAvailable();
   if (!HasStatus(Status::SimulatorRunning)) ProcessNoPosition(gps);
   SignalNmeaOutput();
+}
+
+void ReportReceiverSilent() {
+  const Lock lock = LockGlobalData();
+  if (HasStatus(Status::PositionAvailable) && !HasStatus(Status::SimulatorRunning)) ReportNoPosition(GetGpsTime());
 }
 
 }  // namespace plotvista

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "receiver/internal/no_position.h"
+
 namespace plotvista {
 namespace {
 
@@ -16,6 +18,8 @@ std::optional<std::size_t> ReceiverPortReader::Read(MutableByteSpan buffer) {
     if (unread_.empty()) {
       const std::optional<std::size_t> count = port_.Read(chunk_, deadline - clock_.Now(), stop_);
       if (!count && filled == 0) return std::nullopt;
+      // Nothing else would take the last position back: the engine only speaks when it is fed.
+      if (count == 0 && !stop_.stop_requested()) ReportReceiverSilent();
       if (count.value_or(0) == 0) break;
       unread_ = ByteSpan(chunk_).first(*count);
       engine_.FeedEngineRoverData(unread_);

@@ -86,7 +86,9 @@ bool SolutionIntake::IsDueByDistance(double step) {
 
 SolutionRecord SolutionIntake::Solution() const {
   const std::lock_guard lock(mutex_);
-  return solution_;
+  SolutionRecord solution = solution_;
+  if (!HasStatus(Status::PositionAvailable)) solution.valid = false;  // The receiver is silent or restarting.
+  return solution;
 }
 
 double SolutionIntake::TravelledDistance() const {

@@ -11,37 +11,41 @@ namespace {
 using std::chrono::seconds;
 
 constexpr Milliseconds kHalfSecond{500};
+constexpr seconds kPatienceForAByte{5};
 
-/// The simulated sky, with the base station on a cable of its own. It holds each epoch back until the program has read
+/// A feed with its base station on a cable of its own. It holds each epoch back until the program has read
 /// the corrections.
 class FeedWithBaseLink final : public standin::Feed {
  public:
-  FeedWithBaseLink(standin::SimulatedFeed::Settings settings, PseudoTerminal link, Bytes recorded = {})
-      : sky_(std::move(settings)), link_(std::move(link)), recorded_(std::move(recorded)) {}
+  FeedWithBaseLink(std::unique_ptr<Feed> sky, std::optional<PseudoTerminal>& link, Bytes recorded)
+      : sky_(std::move(sky)), link_(link), recorded_(std::move(recorded)) {}
 
-  std::optional<sky::Instant> NextTime() const override { return sky_.NextTime(); }
-  const sky::Navigation& Broadcast() const override { return sky_.Broadcast(); }
+  std::optional<sky::Instant> NextTime() const override { return sky_->NextTime(); }
+  const sky::Navigation& Broadcast() const override { return sky_->Broadcast(); }
 
   Step Take() override {
-    Send(recorded_.TakeUntil(*sky_.NextTime()));
-    Step step = sky_.Take();
+    Send(recorded_.TakeUntil(*sky_->NextTime()));
+    Step step = sky_->Take();
     Send(std::exchange(step.corrections, {}));
     return step;
   }
 
  private:
-  /// A port's readers get a byte after the engine has.
+  /// A port's readers get a byte after the engine has. Some bytes may never come, as the host link empties a port that
+  /// has just been opened.
   void Send(ByteSpan corrections) {
     const std::shared_ptr<DataPort> port = TheDataPorts().Find(Scenario::kCorrectionsPort);
-    if (!port || !link_.Write(corrections)) return;
+    if (!port || !port->IsOpen() || !link_) return;
+    port->Packets().Discard();
+    if (!link_->Write(corrections)) return;
     const SystemClock realTime;
     for (std::size_t i = 0; i < corrections.size(); ++i) {
-      ASSERT_TRUE(port->Packets().WaitFor(realTime, seconds(30)) && port->Packets().Get());
+      if (!port->Packets().WaitFor(realTime, kPatienceForAByte) || !port->Packets().Get()) return;
     }
   }
 
-  standin::SimulatedFeed sky_;
-  PseudoTerminal link_;
+  std::unique_ptr<Feed> sky_;
+  std::optional<PseudoTerminal>& link_;
   sky::Rtcm3Replay recorded_;
 };
 
@@ -52,9 +56,13 @@ Scenario::Scenario(engine::Scheduling scheduling) {
   passTime_ = [this](Milliseconds time) { PassTime(time); };
 }
 
-standin::SimulatedFeed::Settings Scenario::BeginTracks(const sky::Station& rover) {
+void Scenario::AdvanceToWholeSecond() {
   screenTime_ = std::chrono::ceil<seconds>(std::max(screenTime_, Time().Now()));
   Advance(screenTime_ - Time().Now());
+}
+
+standin::SimulatedFeed::Settings Scenario::BeginTracks(const sky::Station& rover) {
+  AdvanceToWholeSecond();
   track_ = rover.track;
   trackStart_ = EpochTime();
 
@@ -64,21 +72,32 @@ standin::SimulatedFeed::Settings Scenario::BeginTracks(const sky::Station& rover
   return settings;
 }
 
-PseudoTerminal Scenario::PlugInBaseLink() {
+void Scenario::PlugInCorrections() {
+  UnplugCorrections();
+  baseLink_.emplace(PlugInDataPort(kCorrectionsPort));
+}
+
+void Scenario::PlugInWithBaseLink(std::unique_ptr<standin::Feed> feed, Bytes recorded, int baudRate) {
   EXPECT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ModeIndex", "1"));
   EXPECT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ComPort", kCorrectionsPort));
-  return PlugInDataPort(kCorrectionsPort);
+  PlugInCorrections();
+  receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(std::move(feed), baseLink_, std::move(recorded)), baudRate);
 }
 
 void Scenario::PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base, int baudRate) {
   standin::SimulatedFeed::Settings settings = BeginTracks(rover);
   if (!base) return receiver_.PlugIn(rover, baudRate);
   settings.base = base;
-  receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(std::move(settings), PlugInBaseLink()), baudRate);
+  PlugInWithBaseLink(std::make_unique<standin::SimulatedFeed>(std::move(settings)), {}, baudRate);
 }
 
 void Scenario::PlugInReceiver(const sky::Station& rover, Bytes corrections) {
-  receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(BeginTracks(rover), PlugInBaseLink(), std::move(corrections)));
+  PlugInWithBaseLink(std::make_unique<standin::SimulatedFeed>(BeginTracks(rover)), std::move(corrections));
+}
+
+void Scenario::PlugInReceiver(sky::Recording rover, Bytes corrections) {
+  AdvanceToWholeSecond();
+  PlugInWithBaseLink(std::make_unique<standin::RecordedFeed>(std::move(rover), std::move(corrections)));
 }
 
 void Scenario::PassTime(Milliseconds time) {

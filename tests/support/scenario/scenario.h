@@ -28,6 +28,11 @@ class Scenario : public TestApp {
   void PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base = {}, int baudRate = 57600);
   /// The same with what a base station sent at the same time, in place of a simulated one.
   void PlugInReceiver(const sky::Station& rover, Bytes corrections);
+  /// A real receiver's measurements, at their own date, with a real base station's stream. There is no true position.
+  void PlugInReceiver(sky::Recording rover, Bytes corrections);
+  /// The base station's cable. What the station sends while it is out is lost.
+  void UnplugCorrections() { baseLink_.reset(); }
+  void PlugInCorrections();
   ReceiverRig& Receiver() { return receiver_; }
 
   void RunFor(std::chrono::seconds duration) { Screen().Advance(duration); }
@@ -42,10 +47,12 @@ class Scenario : public TestApp {
   double FixError() const;
 
  private:
+  void AdvanceToWholeSecond();
   standin::SimulatedFeed::Settings BeginTracks(const sky::Station& rover);
-  PseudoTerminal PlugInBaseLink();
+  void PlugInWithBaseLink(std::unique_ptr<standin::Feed> feed, Bytes recorded = {}, int baudRate = 57600);
   void PassTime(Milliseconds time);
 
+  std::optional<PseudoTerminal> baseLink_;
   ReceiverRig receiver_{*this};
   Duration screenTime_{};
   sky::Track track_;
