@@ -28,6 +28,10 @@ class HostFixture : public testing::Test, protected TestCore {
  protected:
   HostFixture() {
     TheDataPorts().StartDataPortTasks();
+    StartServing();
+  }
+
+  void StartServing() {
     poller_.emplace("host", [this](const std::stop_token& stop) {
       while (!stop.stop_requested()) {
         for (const auto& port : TheDataPorts().Ports()) link_.ServeDataPort(*port, stop);

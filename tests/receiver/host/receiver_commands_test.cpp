@@ -6,6 +6,7 @@
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "platform/registry.h"
+#include "platform/threads/locks.h"
 #include "receiver/stores/receiver_status.h"
 #include "surveydata/antenna.h"
 #include "tests/receiver/host/host_fixture.h"
@@ -126,11 +127,14 @@ TEST_F(ReceiverCommandThreads, QueriesTellTheCurrentPositionAndNeverAnOldOne) {
                                      .baseId = "12",
                                      .baseCorrAge = 2.5,
                                      .basePosition = {base.x, base.y, base.z}});
-  ReceiverStatusRecord& status = ReceiverStatus::Instance().record;
-  status.gps.push_back({3, 45, 60});
-  status.gps.push_back({30, 300, 5});
-  status.sbas.push_back({40, 180, 30});
-  status.channels[2] = {ChannelState::Used, 3, 47};
+  {
+    const Lock lock = LockGlobalData();
+    ReceiverStatusRecord& status = ReceiverStatus::Instance().record;
+    status.gps.push_back({3, 45, 60});
+    status.gps.push_back({30, 300, 5});
+    status.sbas.push_back({40, 180, 30});
+    status.channels[2] = {ChannelState::Used, 3, 47};
+  }
 
   EXPECT_THAT(Ask("$PQZXQ,POS"), ElementsAre("$DUROV,POS,3,05,115942.00,5000.000000,N,00207.500000,W,+00123.456,02.500,"
                                              "090.0,100.0,+005.0,01.9,01.0,01.6,01.1,2.14"));

@@ -260,9 +260,11 @@ TEST_F(HostLinkThreads, ReportsAndChoosesMaps) {
 
   WriteContainer("WORLD.VXB", SmallestBaseMap());
   WriteText(PathOf("JUNK.VXB"), "not a map");
+  poller_.reset();  // The maps change only while no port is served.
   maps_.Set(ContainerSlot::Base, MapContainer::Open(std::move(*OpenFileOnVolume("WORLD.VXB", Volume::Internal))));
   mapGroups_ = {{"World", "1.0"}, {"North", "2.5"}, {"South", "2.6"}};
   FillVolume(Volume::Internal, 5000);
+  StartServing();
   const std::string size = std::to_string(std::filesystem::file_size(PathOf("WORLD.VXB")));
   EXPECT_THAT(Ask("$PQVWCMD,MPH"), ElementsAre("$PQVWMPH,1,5000,World,1.0," + size + ",North;South,2.5,0"));
   EXPECT_THAT(Ask("$PQVWCMD,FREE"), ElementsAre("$PQVWFRE,0,5000"));
