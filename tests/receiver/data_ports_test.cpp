@@ -107,6 +107,23 @@ TEST_F(DataPortThreads, DataFlowsAgainAfterUnplugging) {
   }
 }
 
+TEST_F(DataPortThreads, CorrectionsFlowFromADeviceThatIsPluggedInAfterTheStart) {
+  PlugInDataPort("COM3:");  // And out again: the registry keeps its path.
+  Configure("ModeIndex", "1");
+  Configure("ComPort", "COM3:");
+  Configure("Baud", "38400");
+  SetStatus(Status::SurveyMode);
+  link.Start();
+  EXPECT_FALSE(TheDataPorts().Find("COM3:")->Write(AsBytes("lost")));
+
+  PseudoTerminal radio = PlugIn("COM3:");
+  ASSERT_TRUE(AdvanceUntil([&] {
+    radio.Write(AsBytes("x"));
+    return engine.base.Get().ends_with('x');
+  }));
+  EXPECT_EQ(radio.BaudRate(), 38400);
+}
+
 TEST_F(DataPortThreads, ReleasedPortsAreFreeEvenWithAWriterStuckOnOne) {
   PseudoTerminal com1 = PlugInDataPort("COM1:");
   link.Start();

@@ -56,6 +56,17 @@ Result<void> SerialPort::Open(std::string_view name, const std::filesystem::path
   return {};
 }
 
+Result<void> SerialPort::OpenOrAwait(std::string_view name) {
+  const std::optional<std::filesystem::path> device = Registry::Instance().PortDevice(name);
+  const std::lock_guard lock(mutex_);
+  std::error_code ignored;
+  if (IsOpen() || !device || std::filesystem::exists(*device, ignored)) return Open(name);
+  name_ = name;
+  device_ = *device;
+  settings_ = {};
+  return {};
+}
+
 void SerialPort::Close() {
   const std::lock_guard lock(mutex_);
   device_.clear();

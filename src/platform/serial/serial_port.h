@@ -36,6 +36,8 @@ class SerialPort {
   Result<void> Open(std::string_view name);
   /// The same without the registry.
   Result<void> Open(std::string_view name, const std::filesystem::path& device);
+  /// As `Open`, but a device that is not there yet counts as unplugged: the port is open, at the default speed.
+  Result<void> OpenOrAwait(std::string_view name);
   void Close();
   bool IsOpen() const;
   /// Stays after closing.

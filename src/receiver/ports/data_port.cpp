@@ -4,7 +4,7 @@ namespace plotvista {
 
 DataPort::DataPort(std::string name, PortKind kind, EngineConnection& engine)
     : name_(std::move(name)), input_(port_, kind, ring_, engine) {
-  if (port_.Open(name_)) thread_.emplace("input " + name_, input_);
+  if (port_.OpenOrAwait(name_)) thread_.emplace("input " + name_, input_);
 }
 
 void DataPort::Close() {

@@ -21,7 +21,8 @@ class DataPort {
   /// No baud rate paces a USB link: without the handshake, a host can send all its waypoints and its track at once.
   static constexpr std::size_t kRingSize = 256 * 1024;
 
-  /// Opens the port. One that does not open is silent and takes no output.
+  /// Opens the port; its device may be plugged in later. One that does not open, because the registry names no device
+  /// for it or another program has that, stays silent and takes no output.
   DataPort(std::string name, PortKind kind, EngineConnection& engine);
   ~DataPort() { Close(); }
 

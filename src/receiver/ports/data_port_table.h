@@ -32,7 +32,7 @@ class DataPortTable : public Singleton<DataPortTable> {
       : commandLinePort_(std::move(commandLinePort)), engine_(engine) {}
   ~DataPortTable() { StopDataPortTasks(); }
 
-  /// Closes the ports there are, discovers the ports anew and opens them. Ports that appear later are not followed.
+  /// Closes the ports there are, discovers the ports anew and opens them. A driver listed later is not followed.
   void StartDataPortTasks();
   /// Leaves the table empty and the devices free.
   void StopDataPortTasks();
