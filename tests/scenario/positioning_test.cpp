@@ -152,7 +152,7 @@ TEST_F(InTheField, PositionsComeBackWithTheReceiver) {
   EXPECT_LT(FixError(), 5);
 }
 
-TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPosition) {
+TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPositionAndNoSatellites) {
   standin::SimulatedFeed::Settings feed{.rover = Standing(kTown), .epochCount = 40};
   feed.sky.start = sky::AtWeek(kStartTime.week, std::chrono::seconds(std::lround(kStartTime.seconds)));
   Receiver().PlugIn(std::make_unique<standin::SimulatedFeed>(feed));
@@ -160,6 +160,8 @@ TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPosition) {
   ASSERT_TRUE(RunUntil(HasPosition, 40s));
   EXPECT_TRUE(RunUntil([] { return !HasPosition(); }, 50s));
   EXPECT_FALSE(GetSolutionCopy().valid);
+  EXPECT_EQ(GetTrackedSatelliteCount(), 0);
+  EXPECT_TRUE(GetReceiverStatusRecord().gps.empty());
 }
 
 TEST_F(InTheField, PostProcessingModeRecordsAFileThatRtklibSolves) {

@@ -3,7 +3,6 @@
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
 #include "platform/threads/locks.h"
-#include "platform/time/gps_time_base.h"
 #include "receiver/nmea/nmea_output.h"
 
 namespace plotvista {
@@ -18,11 +17,6 @@ void ReportNoPosition(WeekTime gps) {
   ClearPositionAvailable();
   if (!HasStatus(Status::SimulatorRunning)) ProcessNoPosition(gps);
   SignalNmeaOutput();
-}
-
-void ReportReceiverSilent() {
-  const Lock lock = LockGlobalData();
-  if (HasStatus(Status::PositionAvailable) && !HasStatus(Status::SimulatorRunning)) ReportNoPosition(GetGpsTime());
 }
 
 }  // namespace plotvista

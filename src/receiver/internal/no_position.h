@@ -12,7 +12,4 @@ void ClearPositionAvailable();
 /// current, and NMEA output says so.
 void ReportNoPosition(WeekTime gps);
 
-/// The same for a receiver that has stopped talking, if there was a position until then.
-void ReportReceiverSilent();
-
 }  // namespace plotvista

@@ -32,7 +32,7 @@ bool ReceiverControl::Initialise() {
   initialisedConnection_.reset();
   if (!HuntBaudRate()) return false;
   const int connection = port_.ReconnectionCount();
-  Ask(OutputCommand("ALL", "OFF"), ReceiverMessageType::Ack);
+  ReceiverSendCommand(OutputCommand("ALL", "OFF"), ReceiverMessageType::Ack);
   input_.Sleep(kPause);
   if (!MoveToWorkingSpeed() || !SelectAutomaticSbas()) return false;
   initialisedConnection_ = connection;
@@ -50,7 +50,7 @@ bool ReceiverControl::QueryPortAt(int baudRate) {
   input_.Sleep(kPause);
   input_.Purge();
   input_.Sleep(kPause);
-  const std::optional<ReceiverMessage> reply = Ask("$PQZXQ,PRT\r\n", ReceiverMessageType::Prt);
+  const std::optional<ReceiverMessage> reply = ReceiverSendCommand("$PQZXQ,PRT\r\n", ReceiverMessageType::Prt);
   if (reply) receiverPort_ = ParsePrt(reply->Text());
   return reply.has_value();
 }
@@ -63,7 +63,8 @@ bool ReceiverControl::MoveToWorkingSpeed() {
 }
 
 bool ReceiverControl::SelectAutomaticSbas() {
-  return Ask("$DIRAD,SBA,AUT,COR\r\n", ReceiverMessageType::Ack) && Ask("$PQZXQ,SBA\r\n", ReceiverMessageType::Sba);
+  return ReceiverSendCommand("$DIRAD,SBA,AUT,COR\r\n", ReceiverMessageType::Ack) &&
+         ReceiverSendCommand("$PQZXQ,SBA\r\n", ReceiverMessageType::Sba);
 }
 
 void ReceiverControl::SwitchOutputsOn() {
@@ -80,9 +81,10 @@ void ReceiverControl::SendOutputsOff() {
 }
 
 void ReceiverControl::Attend() {
-  if (!port_.IsConnected()) {
-    decoder_.ReportReceiverLost();
-  } else if (initialisedConnection_ == port_.ReconnectionCount()) {
+  const bool connected = port_.IsConnected();
+  if (!connected || input_.IsSilent()) decoder_.ReportReceiverLost();
+  if (!connected) return;
+  if (initialisedConnection_ == port_.ReconnectionCount()) {
     ExecuteRequest();
   } else {
     ClearPositionAvailable();
@@ -101,18 +103,19 @@ void ReceiverControl::ExecuteRequest() {
       write("$DIRAD,OBI,RST\r\n");
       break;
     case SbasCommand: write(request->sbasCommand); break;
-    case Reinitialise: RestartReceiver(); break;
+    case Reinitialise: ReinitialiseReceiver(); break;
   }
 }
 
-void ReceiverControl::RestartReceiver() {
+void ReceiverControl::ReinitialiseReceiver() {
   port_.Write(AsBytes("$DIRAD,INI,8,8,,,1,\r\n"), stop_);
   ClearPositionAvailable();
   input_.Sleep(kRestartTime);
   Initialise();
 }
 
-std::optional<ReceiverMessage> ReceiverControl::Ask(std::string_view command, ReceiverMessageType reply) {
+std::optional<ReceiverMessage> ReceiverControl::ReceiverSendCommand(std::string_view command,
+                                                                    ReceiverMessageType reply) {
   Insistence insistence = kWhenQuiet;
   for (int attempt = 0; attempt < insistence.attempts; ++attempt) {
     for (int write = 0; write < insistence.writesPerAttempt; ++write) Send(command);

@@ -26,8 +26,8 @@ class ReceiverControl {
   /// program and the engine need. Without an answer it gives up after nearly two minutes.
   bool Initialise();
 
-  /// For between two messages. Withdraws the position while the receiver is unplugged, and brings it up again when it
-  /// is back or has been restarted; else executes the request that is waiting.
+  /// For between two messages. Withdraws the position while the receiver is unplugged or silent, and brings it up again
+  /// when it is plugged in or has been restarted; else executes the request that is waiting.
   void Attend();
 
   /// Leaves the receiver silent; also after a stop.
@@ -42,10 +42,10 @@ class ReceiverControl {
   bool QueryPortAt(int baudRate);
 
   void ExecuteRequest();
-  void RestartReceiver();
+  void ReinitialiseReceiver();
 
   /// The reply, which is valid until the next read. Its checksum is not tested.
-  std::optional<ReceiverMessage> Ask(std::string_view command, ReceiverMessageType reply);
+  std::optional<ReceiverMessage> ReceiverSendCommand(std::string_view command, ReceiverMessageType reply);
   /// Writes, and gives the receiver time to act.
   void Send(std::string_view command);
   std::string OutputCommand(std::string_view message, std::string_view state) const;

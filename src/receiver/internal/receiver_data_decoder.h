@@ -21,7 +21,8 @@ class ReceiverDataDecoder {
 
   /// For when the receiver is told to do the same.
   void ResetObiRecord();
-  /// An unplugged receiver cannot say that it has no position and no satellites, so this says it in its place.
+  /// An unplugged or silent receiver cannot say that it has no position and no satellites, and the engine only speaks
+  /// when it is fed. So this says it in their place.
   void ReportReceiverLost();
 
  private:

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "receiver/internal/no_position.h"
-
 namespace plotvista {
 namespace {
 
@@ -18,8 +16,7 @@ std::optional<std::size_t> ReceiverPortReader::Read(MutableByteSpan buffer) {
     if (unread_.empty()) {
       const std::optional<std::size_t> count = port_.Read(chunk_, deadline - clock_.Now(), stop_);
       if (!count && filled == 0) return std::nullopt;
-      // Nothing else would take the last position back: the engine only speaks when it is fed.
-      if (count == 0 && !stop_.stop_requested()) ReportReceiverSilent();
+      silent_ = count == 0 && !stop_.stop_requested();
       if (count.value_or(0) == 0) break;
       unread_ = ByteSpan(chunk_).first(*count);
       engine_.FeedEngineRoverData(unread_);

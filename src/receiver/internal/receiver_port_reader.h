@@ -21,6 +21,8 @@ class ReceiverPortReader final : public ReceiverByteSource {
   Milliseconds Now() const override { return Milliseconds(clock_.TickCount()); }
   void Sleep(Milliseconds duration) override { clock_.Sleep(duration, stop_); }
 
+  /// The last wait for input, of some seconds, brought nothing.
+  bool IsSilent() const { return silent_; }
   /// Drops all that is queued in either direction.
   void Purge();
 
@@ -33,6 +35,7 @@ class ReceiverPortReader final : public ReceiverByteSource {
   // The reader asks byte by byte; the port is read in chunks.
   std::array<std::uint8_t, 1024> chunk_{};
   ByteSpan unread_;
+  bool silent_ = false;
 };
 
 }  // namespace plotvista
