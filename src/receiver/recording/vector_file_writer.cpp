@@ -91,13 +91,9 @@ bool VectorFileWriter::OpenVectorFile() {
 bool VectorFileWriter::CloseVectorFile() {
   const std::lock_guard lock(mutex_);
   if (!file_) return true;
-  File& stream = file_->stream;
-  bool completed = true;
-  if (header_.recordCount == 0) {
-    DeleteFileOnVolume(file_->name, file_->volume);
-  } else {
-    completed = stream.Seek(0) && stream.Write(Encode(header_)) && stream.Close();
-  }
+  const bool empty = header_.recordCount == 0;
+  if (empty) DeleteFileOnVolume(file_->name, file_->volume);
+  const bool completed = empty || (UpdateHeader() && file_->stream.Close());
   file_.reset();
   header_ = {};
   lastPoint_.reset();
@@ -147,7 +143,15 @@ bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime s
   ByteWriter(bytes, ByteOrder::Little).Append(Encode(record));
   if (!file_->Append(bytes)) return false;
   ++header_.recordCount;
-  return true;
+  // A point that the surveyor has stood and waited for must outlast a flat battery.
+  return UpdateHeader() && (header_.surveyKind == SurveyKind::Kinematic || file_->stream.Flush());
+}
+
+/// After each point, as a file that is never closed would hide the points that its header does not count.
+bool VectorFileWriter::UpdateHeader() {
+  File& stream = file_->stream;
+  const bool written = stream.Seek(0) && stream.Write(Encode(header_));
+  return stream.Seek(0, SeekOrigin::End) && written;
 }
 
 std::optional<std::string> VectorFileWriter::FileName() const {

@@ -32,7 +32,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   /// Whether a file is open afterwards; nothing changes when one is open already. It is named after the raw-data file,
   /// so start that session first. The first occupation begins now.
   bool OpenVectorFile();
-  /// Completes the header; a file without points is deleted. False when the file could not be completed.
+  /// A file without points is deleted. False when the file could not be completed.
   bool CloseVectorFile();
 
   /// The antenna has been set on a mark: the points that follow tell that their occupation began now. A point of a
@@ -51,6 +51,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
 
  private:
   bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime);
+  bool UpdateHeader();
 
   mutable std::mutex mutex_;
   std::optional<RecordFile> file_;

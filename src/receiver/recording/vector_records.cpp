@@ -6,14 +6,14 @@
 namespace plotvista {
 namespace {
 
-constexpr std::size_t kSitePartSize = 130;
+constexpr std::size_t kSiteSize = 130;
 constexpr std::size_t kSolutionBlockSize = 934;
 constexpr std::size_t kMostSatellites = 24;
 
-/// One part of the file: zeros, with fields at their offsets.
-class Part {
+/// One section of the file: zeros, with fields at their offsets.
+class Section {
  public:
-  explicit Part(std::size_t size) : bytes_(size) {}
+  explicit Section(std::size_t size) : bytes_(size) {}
 
   ByteWriter At(std::size_t offset) { return {MutableByteSpan(bytes_).subspan(offset), ByteOrder::Little}; }
   /// Cut so that a NUL ends it within `size`.
@@ -45,37 +45,37 @@ std::uint16_t SurveyKindCode(SurveyKind kind) {
 }
 
 Bytes EncodeBaseSite(const VectorRecord& record) {
-  Part part(kSitePartSize);
-  part.PutText(0, 6, "Base");
-  if (HasBaseStation(record.type)) part.PutEcef(106, record.base);
-  return part.Take();
+  Section section(kSiteSize);
+  section.PutText(0, 6, "Base");
+  if (HasBaseStation(record.type)) section.PutEcef(106, record.base);
+  return section.Take();
 }
 
 Bytes EncodeRoverSite(const VectorRecord& record) {
   const VectorSite& site = record.site;
-  Part part(kSitePartSize);
-  part.PutText(0, 6, site.id);
-  part.PutText(6, 26, site.description);
-  part.PutText(32, 4, site.receiverId);
-  part.PutText(44, 14, site.pointName);
-  part.At(72).U16(static_cast<std::uint16_t>(record.type));
-  part.PutFloats(74, {site.antennaHeight, site.antennaRadius, site.antennaOffset});
-  part.PutEcef(106, record.mark);
-  return part.Take();
+  Section section(kSiteSize);
+  section.PutText(0, 6, site.id);
+  section.PutText(6, 26, site.description);
+  section.PutText(32, 4, site.receiverId);
+  section.PutText(44, 14, site.pointName);
+  section.At(72).U16(static_cast<std::uint16_t>(record.type));
+  section.PutFloats(74, {site.antennaHeight, site.antennaRadius, site.antennaOffset});
+  section.PutEcef(106, record.mark);
+  return section.Take();
 }
 
 Bytes EncodeSolutionBlock(const VectorRecord& record) {
-  Part part(kSolutionBlockSize);
-  part.PutEcef(0, record.mark);
+  Section section(kSolutionBlockSize);
+  section.PutEcef(0, record.mark);
   const auto satellites = std::span(record.satellites).first(std::min(record.satellites.size(), kMostSatellites));
-  part.At(32).U16(static_cast<std::uint16_t>(satellites.size()));
-  ByteWriter list = part.At(36);
+  section.At(32).U16(static_cast<std::uint16_t>(satellites.size()));
+  ByteWriter list = section.At(36);
   for (const int number : satellites) list.U16(static_cast<std::uint16_t>(number));
-  part.PutFloats(852, record.sigmas);
-  part.PutFloats(868, record.covariances);
-  if (HasBaseStation(record.type)) part.PutEcef(904, record.mark - record.base);
-  part.At(928).F32(std::max(record.ambiguityRatio, 0.0f) * 100);
-  return part.Take();
+  section.PutFloats(852, record.sigmas);
+  section.PutFloats(868, record.covariances);
+  if (HasBaseStation(record.type)) section.PutEcef(904, record.mark - record.base);
+  section.At(928).F32(std::max(record.ambiguityRatio, 0.0f) * 100);
+  return section.Take();
 }
 
 void WriteTimes(ByteWriter& out, const VectorRecord& record) {
@@ -87,20 +87,20 @@ void WriteTimes(ByteWriter& out, const VectorRecord& record) {
 }  // namespace
 
 Bytes Encode(const VectorFileHeader& header) {
-  Part part(VectorFileHeader::kSize);
-  part.PutText(0, 12, "VECTOR FILE");
-  part.At(12).U8(1);
-  part.PutText(14, 10, "Qantrel3");
-  part.PutText(24, 8, "1");
-  part.At(58).U8('A');
-  part.At(60).U16(static_cast<std::uint16_t>(header.firstPoint.week));
-  part.At(62).F64(header.firstPoint.seconds);
-  part.At(72).U8(0x80);
-  part.At(73).U8('?');
-  part.At(74).U16(SurveyKindCode(header.surveyKind));
-  part.At(76).U8(1);
-  part.At(78).U16(std::min<int>(header.recordCount, std::numeric_limits<std::uint16_t>::max()));
-  return part.Take();
+  Section section(VectorFileHeader::kSize);
+  section.PutText(0, 12, "VECTOR FILE");
+  section.At(12).U8(1);
+  section.PutText(14, 10, "Qantrel3");
+  section.PutText(24, 8, "1");
+  section.At(58).U8('A');
+  section.At(60).U16(static_cast<std::uint16_t>(header.firstPoint.week));
+  section.At(62).F64(header.firstPoint.seconds);
+  section.At(72).U8(0x80);
+  section.At(73).U8('?');
+  section.At(74).U16(SurveyKindCode(header.surveyKind));
+  section.At(76).U8(1);
+  section.At(78).U16(std::min<int>(header.recordCount, std::numeric_limits<std::uint16_t>::max()));
+  return section.Take();
 }
 
 Bytes Encode(const VectorRecord& record) {
