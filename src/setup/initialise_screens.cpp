@@ -9,6 +9,7 @@
 #include "forms/position_rows.h"
 #include "platform/time/device_clock.h"
 #include "setup/setup_pages.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {
@@ -91,7 +92,7 @@ void PositionInitScreen::Accept() {
                   .time = GetGpsTime()});
   WriteSettings(setting::PositionInitFlag, true);
   Destroy();
-  SaveOrReport();
+  SaveStoresOrWarn();
 }
 
 }  // namespace plotvista

@@ -6,6 +6,7 @@
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
 #include "setup/setup_pages.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {
@@ -14,7 +15,7 @@ void ChooseMode(ReceiverMode mode) {
   if (mode == ReadSettings(setting::ReceiverMode)) return;
   WriteSettings(setting::ReceiverMode, mode);
   SwitchReceiverMode();
-  SaveOrReport();
+  SaveStoresOrWarn();
 }
 
 void ApplyFastMode() { TheEngine().SetTtFstMode(ReadSettings(setting::RealTimeFastMode)); }
@@ -26,7 +27,7 @@ ReceiverModeScreen::ReceiverModeScreen() : FormScreen(TextId::ReceiverMode) {
                           InOrder({TextId::Navigate, TextId::RealTime, TextId::PostProcessing}));
   AddSwitch(TextId::RealTimeFastMode, Bind(setting::RealTimeFastMode, [] {
               ApplyFastMode();
-              SaveOrReport();
+              SaveStoresOrWarn();
             }));
 }
 

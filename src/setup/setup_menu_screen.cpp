@@ -3,12 +3,12 @@
 #include <array>
 #include <numeric>
 
-#include "core/store/memory_file.h"
 #include "setup/initialise_screens.h"
 #include "setup/language_screen.h"
 #include "setup/setup_pages.h"
 #include "shell/contrast.h"
 #include "shell/menu/sibling_program.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {
@@ -58,10 +58,6 @@ SetupMenuScreen::SetupMenuScreen() : FormScreen(TextId::SetupMenu) {
   AddAction("Bluetooth", [] { RunSiblingProgram("btmanager.exe"); });
 }
 
-void SetupMenuScreen::OnDestroy() { TheDesktop().Post(SaveOrReport); }
-
-void SaveOrReport() {
-  if (!SaveMemoryFile()) ShowError(TextId::ErrorWritingFile);
-}
+void SetupMenuScreen::OnDestroy() { TheDesktop().Post(SaveStoresOrWarn); }
 
 }  // namespace plotvista

@@ -28,7 +28,4 @@ void ApplyNmeaSettings();
 /// An empty form on the desktop.
 inline FormScreen& OpenForm(KitText title) { return TheDesktop().Add<FormScreen>(std::move(title)); }
 
-/// Writes the stores to "MEMORY.DAT", and tells the user when that fails.
-void SaveOrReport();
-
 }  // namespace plotvista

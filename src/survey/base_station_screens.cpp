@@ -2,11 +2,11 @@
 
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
-#include "core/store/memory_file.h"
 #include "forms/position_rows.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
+#include "shell/save_stores.h"
 #include "survey/control_point_screens.h"
 #include "survey/data_collection.h"
 #include "survey/survey_fields.h"
@@ -14,8 +14,6 @@
 
 namespace plotvista {
 namespace {
-
-constexpr int kHighestStationId = 4095;
 
 std::optional<GeodeticPosition> ShownMark() {
   const std::optional<GeodeticPosition> mark = TheBaseOutput().Mark();
@@ -39,7 +37,7 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
   AddSeparator();
   AddMarkRows();
   AddAntennaRows(*this);
-  AddWholeNumberRow(*this, TextId::StationId, setting::BaseStationId, 0, kHighestStationId);
+  AddWholeNumberRow(*this, TextId::StationId, setting::BaseStationId, 0, setting::BaseStationId.last);
   AddChoice(TextId::Interval, Bind(period_), Seconds({1, 2, 5, 10, 15}));
   AddSeparator();
   AddSiteRows(*this);
@@ -79,7 +77,7 @@ void BaseStationSetupScreen::Start() {
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
   Succeeded(KeepEnteredSite(site, mark));
-  if (!SaveMemoryFile()) ShowError(TextId::ErrorWritingFile);
+  SaveStoresOrWarn();
 }
 
 BaseStationStatusScreen::BaseStationStatusScreen() : FormScreen(TextId::BaseStationStatus) {

@@ -12,7 +12,6 @@
 namespace plotvista {
 namespace {
 
-constexpr int kReceiverIdLength = 4;
 constexpr double kHighestAntenna = 99;  ///< Metres
 constexpr double kLargestConstant = 1;  ///< Metres
 constexpr int kUnlisted = -1;

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "core/editing/waypoint_editing.h"
 #include "core/navigate/navigation.h"
-#include "core/store/memory_file.h"
 #include "core/store/waypoint_store.h"
 #include "core/values/lengths.h"
 #include "platform/beeper.h"
@@ -11,6 +10,7 @@
 #include "receiver/solution/solution_intake.h"
 #include "receiver/stores/receiver_status.h"
 #include "shell/menu/context_menu.h"
+#include "shell/save_stores.h"
 #include "survey/stakeout_screen.h"
 #include "survey/survey_fields.h"
 #include "survey/survey_settings_screen.h"
@@ -139,7 +139,7 @@ void SurveySessionScreen::AskToEnd() {
   if (!AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey)) return;
   const Result<void> closed = session_.Close();
   // The next site ID and the session letters must outlast a flat battery.
-  if (!SaveMemoryFile()) ShowError(TextId::ErrorWritingFile);
+  SaveStoresOrWarn();
   ShowFailure(closed);
   Destroy();
 }

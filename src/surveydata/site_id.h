@@ -6,6 +6,8 @@
 namespace plotvista {
 
 inline constexpr std::size_t kSiteIdLength = 4;
+/// The most characters of the ID that names a unit's files.
+inline constexpr std::size_t kReceiverIdLength = 4;
 
 /// The site of a receiver that is on its way between two marks.
 inline constexpr std::string_view kUnnamedSite = "????";

@@ -7,12 +7,12 @@
 #include "core/navigation_core.h"
 #include "platform/files/volumes.h"
 #include "platform/registry.h"
+#include "platform/serial/serial_port.h"
 #include "texts/texts.h"
 
 namespace plotvista::demo {
 namespace {
 
-constexpr std::string_view kReceiverPort = "GPS2:";
 constexpr std::string_view kCorrectionsPort = "COM2:";
 constexpr GeodeticPosition kTownCentre{{ToRadians(49.2), ToRadians(9.9)}, 402};
 constexpr int kStreetZoomLevel = 4;
@@ -28,12 +28,12 @@ Result<void> CopyMaps(const Folder& builtMaps) {
 
 Result<void> ConnectPorts(const std::filesystem::path& deviceFolder) {
   Registry& registry = Registry::Instance();
-  if (registry.PortDevice(kReceiverPort)) return {};
+  if (registry.PortDevice(kReceiverPortName)) return {};
   for (const Result<void>& step :
        {registry.MapPort(kCorrectionsPort, CorrectionsLinkIn(deviceFolder)), registry.AddActiveDriver(kCorrectionsPort),
         registry.Write(kDgpsConfigurationKey, "ComPort", kCorrectionsPort),
         registry.Write(kDgpsConfigurationKey, "ModeIndex", "1"),
-        registry.MapPort(kReceiverPort, ReceiverLinkIn(deviceFolder))}) {
+        registry.MapPort(kReceiverPortName, ReceiverLinkIn(deviceFolder))}) {
     if (!step) return step;
   }
   return {};

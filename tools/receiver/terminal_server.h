@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <stop_token>
 
 #include "platform/serial/pseudo_terminal.h"
 #include "platform/time/clock.h"
@@ -27,9 +26,7 @@ class TerminalServer {
 
   /// Answers the commands that come within a tenth of a second of real time, and sends the next epoch if it is due.
   /// False at the end of the feed.
-  bool Poll(const std::stop_token& stop = {});
-  /// Polls until the end of the feed or a stop.
-  void Run(const std::stop_token& stop);
+  bool Poll();
 
   /// For a test that puts bytes of its own on the line.
   PseudoTerminal& Port() { return port_.terminal; }
@@ -37,15 +34,15 @@ class TerminalServer {
  private:
   struct Line {
     /// Waits for a slow reader, but not again and again where there is none.
-    void Send(ByteSpan bytes, const std::stop_token& stop);
+    void Send(ByteSpan bytes);
 
     PseudoTerminal terminal;
     bool stalled = false;
   };
 
   std::optional<Duration> DueTime(sky::Instant epoch) const;
-  void ServeCommands(Duration wait, const std::stop_token& stop);
-  void SendToHost(Bytes bytes, const std::stop_token& stop);
+  void ServeCommands(Duration wait);
+  void SendToHost(Bytes bytes);
 
   StandInReceiver& receiver_;
   const Clock& clock_;

@@ -6,6 +6,7 @@
 #include "mapview/screens/map_panes.h"
 #include "navscreens/mapviews/path_route.h"
 #include "navscreens/waypoints/waypoint_actions.h"
+#include "shell/save_stores.h"
 #include "texts/format_text.h"
 
 namespace plotvista {

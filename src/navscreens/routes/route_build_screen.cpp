@@ -5,6 +5,7 @@
 #include "core/editing/waypoint_editing.h"
 #include "navscreens/waypoints/waypoint_actions.h"
 #include "navscreens/waypoints/waypoint_finder.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {

@@ -11,6 +11,7 @@
 #include "navscreens/routes/route_build_screen.h"
 #include "navscreens/routes/route_legs_screen.h"
 #include "navscreens/waypoints/waypoint_actions.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {

@@ -8,6 +8,7 @@
 #include "core/values/lengths.h"
 #include "navscreens/routes/route_commands.h"
 #include "navscreens/waypoints/waypoint_actions.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {

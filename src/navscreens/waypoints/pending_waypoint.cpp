@@ -9,6 +9,7 @@
 #include "core/store/waypoint_store.h"
 #include "navscreens/waypoints/waypoint_actions.h"
 #include "platform/time/gps_time_base.h"
+#include "shell/save_stores.h"
 #include "shell/screens.h"
 
 namespace plotvista {

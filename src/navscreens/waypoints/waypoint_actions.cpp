@@ -3,8 +3,8 @@
 #include "core/editing/route_editing.h"
 #include "core/editing/waypoint_editing.h"
 #include "core/navigate/navigation.h"
-#include "core/store/memory_file.h"
 #include "core/store/waypoint_store.h"
+#include "shell/save_stores.h"
 #include "shell/screens.h"
 
 namespace plotvista {
@@ -48,10 +48,6 @@ bool AskAndDeleteWaypoint(int slot) {
   const bool deleted = DeleteWaypoint(slot);
   SaveStoresOrWarn();
   return deleted;
-}
-
-void SaveStoresOrWarn() {
-  if (!SaveMemoryFile()) ShowError(TextId::CouldNotBeSaved);
 }
 
 }  // namespace plotvista

@@ -21,7 +21,4 @@ bool StartGoto(KitWidget& owner, std::string_view name, LatLon position, GotoQue
 /// Asks, takes the waypoint out of the routes and the go-to, and deletes it. False when the user declines.
 bool AskAndDeleteWaypoint(int slot);
 
-/// Writes MEMORY.DAT, and tells the user when that fails.
-void SaveStoresOrWarn();
-
 }  // namespace plotvista

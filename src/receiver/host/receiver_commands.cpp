@@ -14,6 +14,7 @@
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
 #include "surveydata/antenna.h"
+#include "surveydata/site_id.h"
 
 namespace plotvista {
 namespace {
@@ -85,10 +86,9 @@ bool SetDataVolume(CommandFields& fields) {
 }
 
 bool SetReceiverId(CommandFields& fields) {
-  constexpr std::size_t kLongestId = 4;
   const std::string id = ToUpper(fields.Word());
   const auto isAllowed = [](char c) { return IsDigit(c) || IsUpper(c); };
-  if (id.empty() || id.size() > kLongestId || !std::ranges::all_of(id, isAllowed)) return false;
+  if (id.empty() || id.size() > kReceiverIdLength || !std::ranges::all_of(id, isAllowed)) return false;
   WriteSettings(setting::ReceiverId, id);
   return true;
 }
@@ -146,9 +146,9 @@ bool ResetEngine(CommandFields&) {
 
 /// The receiver's models for vehicles, 3 to 5, all become the engine's adaptive one.
 bool SetDynamics(CommandFields& fields) {
-  constexpr int kWalking = 2;
+  constexpr int kWalking = static_cast<int>(engine::DynamicsModel::Walking);
   constexpr int kLastReceiverModel = 5;
-  constexpr int kAdaptive = 7;
+  constexpr int kAdaptive = static_cast<int>(engine::DynamicsModel::Adaptive);
   const std::optional<int> model = fields.Integer(0, kLastReceiverModel, kWalking);
   if (model) TheEngine().SetDynamic(*model > kWalking ? kAdaptive : *model);
   return model.has_value();
@@ -199,8 +199,7 @@ bool SetBasePosition(CommandFields& fields) {
 }
 
 bool SetBaseStationId(CommandFields& fields) {
-  constexpr int kGreatestRtcmId = 4095;
-  const std::optional<int> id = fields.Integer(1, kGreatestRtcmId);
+  const std::optional<int> id = fields.Integer(1, setting::BaseStationId.last);
   if (id) TheEngine().ChangeID(*id);
   return id.has_value();
 }

@@ -4,11 +4,10 @@
 #include "core/store/settings.h"
 #include "platform/threads/locks.h"
 #include "platform/time/device_clock.h"
+#include "surveydata/site_id.h"
 
 namespace plotvista {
 namespace {
-
-constexpr std::size_t kIdLength = 4;
 
 struct Session {
   int year = 0;  ///< within the century
@@ -42,8 +41,8 @@ std::optional<Session> TakeNextSession() {
 }
 
 std::string FormatName(SessionFile kind, const Session& session) {
-  std::string id = ReadSettings(setting::ReceiverId).substr(0, kIdLength);
-  id.insert(0, kIdLength - id.size(), '_');
+  std::string id = ReadSettings(setting::ReceiverId).substr(0, kReceiverIdLength);
+  id.insert(0, kReceiverIdLength - id.size(), '_');
   const std::string year = Format("%02d", session.year).substr(session.letters.size() - 1);
   return static_cast<char>(kind) + id + session.letters + year + Format(".%03d", session.dayOfYear);
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/version.h"
+
 namespace plotvista {
 namespace {
 
@@ -90,7 +92,7 @@ Bytes Encode(const VectorFileHeader& header) {
   Section section(VectorFileHeader::kSize);
   section.PutText(0, 12, "VECTOR FILE");
   section.At(12).U8(1);
-  section.PutText(14, 10, "Qantrel3");
+  section.PutText(14, 10, kModelName);
   section.PutText(24, 8, "1");
   section.At(58).U8('A');
   section.At(60).U16(static_cast<std::uint16_t>(header.firstPoint.week));

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace plotvista {
+
+/// Writes the stores to "MEMORY.DAT", and tells the user when that fails.
+void SaveStoresOrWarn();
+
+}  // namespace plotvista
