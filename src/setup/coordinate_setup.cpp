@@ -20,6 +20,7 @@ const Setting<T>& Of(PositionDisplay display, const DisplaySetting<T>& both) {
 constexpr DisplaySetting kFormat{setting::PrimaryCoordFormat, setting::SecondaryCoordFormat};
 constexpr DisplaySetting kLatLonStyle{setting::PrimaryLatLonStyle, setting::SecondaryLatLonStyle};
 constexpr DisplaySetting kDatum{setting::PrimaryDatum, setting::SecondaryDatum};
+constexpr DisplaySetting kLettering{setting::PrimaryMgrsLettering, setting::SecondaryMgrsLettering};
 
 /// WGS84 and the user's own, and then the others by name.
 Options DatumOptions() {
@@ -68,6 +69,10 @@ void AddFormatOptionRows(FormScreen& form, PositionDisplay display, const Format
   if (format.precision) {
     const Setting<int>& precision = Of(display, *format.precision);
     form.AddChoice(TextId::Display, Bind(precision), PrecisionOptions(precision));
+  }
+  if (format.format == CoordinateFormat::Mgrs || format.format == CoordinateFormat::Usng) {
+    // Maps on old datums letter their squares in an older way: type 1 assumes that most often, and type 3 never.
+    form.AddChoice(TextId::GridType, Bind(Of(display, kLettering)), InOrder({"1", "2", "3"}));
   }
   if (format.format == CoordinateFormat::UserGrid) {
     form.AddAction(TextId::UserGrid, [display] { OpenUserGridSetup(display); });

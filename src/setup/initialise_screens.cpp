@@ -83,8 +83,9 @@ WeekTime PositionInitScreen::ShownTime() const { return GpsToDisplayTime(GetGpsT
 
 void PositionInitScreen::Accept() {
   if (clockChange_ != 0) {
+    const bool typedInUtc = ReadSettings(setting::TimeFormat) == TimeFormat::Utc;
+    typedInUtc ? SetSystemClockFromGps(ShownTime()) : SetLocalClockFromGps(ShownTime());
     SetGpsTimeBase(GetGpsTimeDouble() + clockChange_);
-    SetSystemClockFromGps(GpsToUtc(GetGpsTimeDouble()));
   }
   StoreManualFix({.position = position_.latLon,
                   .height = position_.height,

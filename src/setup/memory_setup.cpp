@@ -16,6 +16,9 @@
 namespace plotvista {
 namespace {
 
+/// So much of its name tells one detail map from another.
+constexpr std::size_t kMapStemLength = 8;
+
 bool IsJobOrSurveyOpen() {
   return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen();
 }
@@ -46,7 +49,7 @@ void ResetSettings() {
   WriteSettings(setting::LocalUtcOffset, utcOffset);
 
   // With one detail map at most, a start would only fall back to the one that is open.
-  const bool otherMap = CompareFolded(detailMap, ReadSettings(setting::DetailMapName)) != 0 ||
+  const bool otherMap = CompareFoldedN(detailMap, ReadSettings(setting::DetailMapName), kMapStemLength) != 0 ||
                         detailVolume != ReadSettings(setting::DetailMapVolume);
   if (otherMap && MapCatalogs::Instance().DetailMaps().Entries().size() > 1) return RestartWithoutStartUpScreens();
   ApplyLanguageSetting();

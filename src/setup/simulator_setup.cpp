@@ -1,8 +1,11 @@
-#include "base/angles.h"
+#include <algorithm>
+
+#include "base/text.h"
 #include "core/navigate/simulator.h"
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
 #include "core/store/track_log.h"
+#include "core/values/headings.h"
 #include "core/values/units.h"
 #include "setup/setup_pages.h"
 
@@ -11,6 +14,17 @@ namespace {
 
 constexpr double kSecondsPerHour = 3600;
 
+/// Radians from true north, typed in the unit and from the north that the pages show headings in.
+EntryFormat<float> HeadingFormat() {
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  const float variation = fix ? GetMagneticVariation(fix->position) : 0;
+  const auto build = [variation](float heading) {
+    const std::string text = FormatHeading(heading, variation);
+    return EntryField{text, std::string(std::ranges::count_if(text, IsDigit), 'n') + 's'};
+  };
+  return {build, [variation](std::string_view text) { return ParseHeadingEntry(text, variation); }};
+}
+
 class SimulatorScreen : public FormScreen {
  public:
   SimulatorScreen() : FormScreen(TextId::Simulate), options_(Simulator::Instance().options) {
@@ -18,8 +32,8 @@ class SimulatorScreen : public FormScreen {
                              InOrder({TextId::Off, TextId::Auto, TextId::User}));
     AddSeparator();
     const double perMetrePerSecond = UnitOf(ReadSettings(setting::SpeedUnit)).perMetre * kSecondsPerHour;
-    AddEntry(TextId::Speed, InUnits(options_.speed, perMetrePerSecond), NumberFormat(0, 999.9, 1));
-    AddEntry(TextId::Heading, InUnits(options_.heading, ToDegrees(1)), NumberFormat(0, 359, 0));
+    AddEntry(TextId::Speed, Steering<double>(options_.speed, perMetrePerSecond), NumberFormat(0, 999.9, 1));
+    AddEntry(TextId::Heading, Steering<float>(options_.heading), HeadingFormat());
   }
 
  private:
@@ -28,9 +42,10 @@ class SimulatorScreen : public FormScreen {
   }
 
   /// A change steers a simulator that is running in the user's mode.
-  Binding<double> InUnits(float& value, double factor) {
+  template <typename Shown>
+  Binding<Shown> Steering(float& value, Shown factor = 1) {
     return {[&value, factor] { return value * factor; },
-            [this, &value, factor](double shown) {
+            [this, &value, factor](Shown shown) {
               value = static_cast<float>(shown / factor);
               if (PresentMode() == SimulatorMode::User) SwitchTo(SimulatorMode::User);
             }};

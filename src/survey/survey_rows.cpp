@@ -112,7 +112,8 @@ void AddAntennaRows(FormScreen& form) {
 
 void AddRecordingRows(FormScreen& form) {
   form.AddChoice(TextId::RecordingInterval, Bind(setting::RawDataInterval), Seconds({1, 2, 5, 10, 15, 20, 30}));
-  form.AddText(TextId::ReceiverId, Bind(setting::ReceiverId), kReceiverIdLength, RefuseId);
+  const auto takeId = [](const std::string& id) { WriteSettings(setting::ReceiverId, ToUpper(id)); };
+  form.AddText(TextId::ReceiverId, {Bind(setting::ReceiverId).get, takeId}, kReceiverIdLength, RefuseId);
 }
 
 void AddWholeNumberRow(FormScreen& form, KitText caption, const Setting<int>& field, int lowest, int highest) {
