@@ -37,6 +37,8 @@ SearchHits FindWaypointsByName(std::string_view prefix) {
   return hits;
 }
 
-SearchHits FindNearestWaypoints(LatLon origin) { return DescribeWaypoints(SortWaypointsByDistance(origin)); }
+SearchHits FindNearestWaypoints(std::optional<LatLon> origin) {
+  return DescribeWaypoints(origin ? SortWaypointsByDistance(*origin) : SortWaypointsByDistanceFromFix());
+}
 
 }  // namespace plotvista

@@ -12,7 +12,7 @@ std::optional<SearchHit> DescribeWaypoint(int slot);
 
 /// The user's waypoints whose names begin with `prefix`, in alphabetical order. Case does not count.
 SearchHits FindWaypointsByName(std::string_view prefix);
-/// All of them, nearest first.
-SearchHits FindNearestWaypoints(LatLon origin);
+/// All of them, nearest to `origin` first; by default to the current fix.
+SearchHits FindNearestWaypoints(std::optional<LatLon> origin = {});
 
 }  // namespace plotvista

@@ -77,6 +77,22 @@ TEST_F(SearchInMonaco, FindsTheNearestRestaurant) {
   ShowOnMapAndGoTo("La Meranda", "search-restaurant");
 }
 
+TEST_F(SearchInMonaco, LooksNearTheCursorOnlyWhileTheUserHasOneOnTheMap) {
+  StartAtPage(PageId::Map).Press(Key::Left);
+  ChooseFromMenu(Screen(), "Routes");
+  Screen().Choose("1 Empty");
+  Screen().Press(Key::Enter);
+  Screen().ExpectTexts({"Near Cursor"});
+
+  StartAtPage(PageId::Map);
+  ChooseFromMenu(Screen(), "GOTO");
+  FindNearestRestaurants();
+  Screen().Press({Key::Enter, Key::Down, Key::Enter});
+  ASSERT_TRUE(Screen().Front<MapObjectView>());
+  Screen().Press(Key::Escape, 5);
+  Screen().ExpectTexts({"Nearest"});
+}
+
 TEST_F(SearchInMonaco, BuildsARouteThatTakesItsFoundPointsWithIt) {
   AddTestWaypoint("HOME", here_);
   ChooseFromMenu(Screen(), "Routes");

@@ -61,6 +61,16 @@ TEST_F(SearchScreens, ListWaypointsByNameAndByDistanceAndGoToOne) {
   EXPECT_TRUE(screen.Front<SearchResultListScreen>()) << "the method is remembered";
 }
 
+TEST_F(SearchScreens, LookNearTheCursorWhileTheMapHasOne) {
+  WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+  screen.Do([] { TheMapView().ShowCursorAt(GetWaypoint(*FindWaypointByName("well"))->position); });
+  screen.Open<FindByScreen>("Find");
+  screen.ExpectTexts({"Near Cursor"});
+  FindNearest("User Waypoint");
+  EXPECT_EQ(screen.ListRows(), (Rows{"well", "WALL", "CAMP"}));
+  screen.ExpectTexts({"0.32km"});
+}
+
 TEST_F(SearchScreens, EndAFullListWithTheWayBack) {
   const auto search = [] { return SearchHits{{.name = "A"}, {.name = "B"}}; };
   screen.Open<SearchResultListScreen>("", SearchResultListScreen::Source{.search = search, .limit = 3});

@@ -9,6 +9,7 @@
 #include "search/picked_place.h"
 #include "search/waypoint_search.h"
 #include "shell/screens.h"
+#include "mapview/view/map_view.h"
 
 namespace plotvista {
 namespace {
@@ -26,6 +27,12 @@ enum class FindBy { Name, Nearest };
 FindBy ReadFindBy() { return ReadSettings(setting::FindByChoice) == 0 ? FindBy::Name : FindBy::Nearest; }
 void WriteFindBy(FindBy method) { WriteSettings(setting::FindByChoice, static_cast<int>(method)); }
 
+/// While the map has a cursor, "nearest" means nearest to that.
+std::optional<LatLon> GetMapCursorPosition() {
+  if (!MapView::Exists() || !TheMapView().CursorActive()) return std::nullopt;
+  return TheMapView().ActivePosition();
+}
+
 /// Both methods side by side, with the chosen one lit. It never takes the focus: its screen gives it Left and Right.
 class FindBySwitch : public KitWidget {
  public:
@@ -33,7 +40,7 @@ class FindBySwitch : public KitWidget {
 
   void Draw(Painter& painter) override {
     DrawHalf(painter, FindBy::Name, TextId::Alphabetical);
-    DrawHalf(painter, FindBy::Nearest, TextId::Nearest);
+    DrawHalf(painter, FindBy::Nearest, GetMapCursorPosition() ? TextId::NearCursor : TextId::Nearest);
   }
 
   bool OnTap(Point point) override {
@@ -73,14 +80,15 @@ class NameEntry : public TextEntryPopup {
 
 MapSet& Maps() { return MapWorld::Instance().Set(); }
 
-std::optional<LatLon> CurrentPosition() {
+std::optional<LatLon> Origin() {
+  if (const std::optional<LatLon> cursor = GetMapCursorPosition()) return cursor;
   const std::optional<FixRecord> fix = GetCurrentFix();
   return fix ? std::optional(fix->position) : std::nullopt;
 }
 
 /// Tells the user when there is none.
-std::optional<LatLon> RequirePosition() {
-  const std::optional<LatLon> position = CurrentPosition();
+std::optional<LatLon> RequireOrigin() {
+  const std::optional<LatLon> position = Origin();
   if (!position) ShowError(TextId::PositionFixNotComputed);
   return position;
 }
@@ -113,8 +121,8 @@ void FindByScreen::FindWaypoints() {
     TheDesktop().Add<NameEntry>(TextId::UserWaypoint, [show](const std::string& prefix) {
       show([prefix] { return FindWaypointsByName(prefix); });
     });
-  } else if (const std::optional<LatLon> origin = RequirePosition()) {
-    show([origin] { return FindNearestWaypoints(*origin); });
+  } else if (RequireOrigin()) {
+    show([cursor = GetMapCursorPosition()] { return FindNearestWaypoints(cursor); });
   }
 }
 
@@ -132,15 +140,16 @@ void FindByScreen::NarrowDown(const MapTopic& topic) {
 void FindByScreen::FindMapObjects(const MapTopic& topic) {
   if (ReadFindBy() == FindBy::Name) {
     TheDesktop().Add<NameEntry>(topic.title, [this, topic](const std::string& prefix) {
-      const auto search = [=] { return FindMapObjectsByName(Maps(), topic, prefix, CurrentPosition(), kMostByName); };
+      const auto search = [=] { return FindMapObjectsByName(Maps(), topic, prefix, Origin(), kMostByName); };
       ShowResults(topic.title, {.search = search, .limit = kMostByName});
     });
-  } else if (const std::optional<LatLon> origin = RequirePosition()) {
+  } else if (const std::optional<LatLon> origin = RequireOrigin()) {
     ShowResults(topic.title, {.search = [=] { return FindNearestMapObjects(Maps(), topic, *origin, kMostNearest); }});
   }
 }
 
 void FindByScreen::ShowResults(KitText title, SearchResultListScreen::Source source) {
+  if (ReadFindBy() == FindBy::Nearest) source.cursor = GetMapCursorPosition();
   SearchResultListScreen::Picker picker;
   if (request_) picker = [this](const SearchHit& hit) { Answer(hit); };
   TheDesktop().Add<SearchResultListScreen>(std::move(title), std::move(source), std::move(picker));

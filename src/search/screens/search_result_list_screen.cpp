@@ -19,20 +19,21 @@ namespace {
 
 constexpr int kNoSlot = -1;
 
-/// Empty without a fix.
-std::string FormatLegTo(LatLon target) {
+/// From the cursor, else from the fix; empty without either.
+std::string FormatLegTo(LatLon target, std::optional<LatLon> cursor) {
   const std::optional<FixRecord> fix = GetCurrentFix();
-  if (!fix) return {};
-  const RouteLeg leg = ComputeDistanceBearing(fix->position, target);
+  if (!cursor && !fix) return {};
+  const LatLon start = cursor ? *cursor : fix->position;
+  const RouteLeg leg = ComputeDistanceBearing(start, target);
   return std::string(TrimLeft(FormatDistance(leg.length, ReadSettings(setting::DistanceUnit)))) + "  " +
-         FormatHeading(leg.initialCourse, GetMagneticVariation(fix->position));
+         FormatHeading(leg.initialCourse, GetMagneticVariation(start));
 }
 
 /// The name above the description and the way there. The id is a waypoint's slot.
 class HitRow final : public KitListItem {
  public:
-  explicit HitRow(const SearchHit& hit)
-      : KitListItem(hit.name, hit.slot.value_or(kNoSlot)), description_(hit.description), position_(hit.position) {}
+  HitRow(const SearchHit& hit, std::optional<LatLon> cursor)
+      : KitListItem(hit.name, hit.slot.value_or(kNoSlot)), description_(hit.description), position_(hit.position), cursor_(cursor) {}
 
   int Height() const override { return kNameHeight + kDetailHeight + 2 * kMargin; }
 
@@ -41,7 +42,7 @@ class HitRow final : public KitListItem {
     Rect room = row.Inset(kIndent, kMargin);
     if (const std::optional<int> symbol = GetWaypointSymbol(id)) DrawIcon(painter, room, *symbol);
     painter.DrawText(room.CutTop(kNameHeight), text.Get(), {theme::kFont, Align::Left, ink});
-    const std::string leg = FormatLegTo(position_);
+    const std::string leg = FormatLegTo(position_, cursor_);
     painter.DrawText(room.CutRight(TextWidth(leg, kDetailFont) + kIndent), leg, {kDetailFont, Align::Right, ink});
     painter.DrawText(room, description_, {kDetailFont, Align::Left, ink});
   }
@@ -64,6 +65,7 @@ class HitRow final : public KitListItem {
 
   std::string description_;
   LatLon position_;
+  std::optional<LatLon> cursor_;
 };
 
 }  // namespace
@@ -85,7 +87,7 @@ void SearchResultListScreen::Fill() {
   const SearchHits hits = source_.search();
   list_.Clear();
   for (const SearchHit& hit : hits) {
-    list_.Insert(list_.Count(), std::make_unique<HitRow>(hit)).action = [this, hit] { Choose(hit); };
+    list_.Insert(list_.Count(), std::make_unique<HitRow>(hit, source_.cursor)).action = [this, hit] { Choose(hit); };
   }
   if (hits.size() == source_.limit) list_.AddToEnd("...", kNoSlot).action = [this] { Destroy(); };
   if (!selectedSlot || !list_.SelectId(*selectedSlot)) list_.Select(selectedRow);

@@ -21,6 +21,8 @@ class SearchResultListScreen : public SearchListDialog {
     bool findsWaypoints = false;
     /// A list of this length ends in "...", to show that a longer name may find more.
     std::optional<std::size_t> limit;
+    /// Of a search near the map's cursor: distances and bearings then count from there.
+    std::optional<LatLon> cursor;
   };
   using Picker = std::function<void(const SearchHit&)>;
 
