@@ -2,13 +2,15 @@
 
 #include <gmock/gmock.h>
 
-#include "base/checksums.h"
 #include "base/sentence.h"
+#include "core/alarms/alarm_list.h"
 #include "core/editing/waypoint_editing.h"
+#include "core/geodesy/ellipsoid.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
 #include "core/store/waypoint_store.h"
 #include "jobs/logging/job_store.h"
+#include "receiver/host/track_sentences.h"
 #include "shell/screens/navigation_page.h"
 #include "shell/startup/start_up_screens.h"
 #include "tests/scenario/unit.h"
@@ -16,6 +18,7 @@
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
+#include "tests/support/receiver/xmodem_peer.h"
 #include "tests/support/test_paths.h"
 
 namespace plotvista::test {
@@ -55,6 +58,7 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
 
   void StartForTheFirstTime() {
     PlugInEverything();
+    UnplugCorrections();
     Start().Press(Key::Enter, 2);
     Choose({"English"});
     ASSERT_TRUE(Screen().Front<DisclaimerScreen>());
@@ -63,7 +67,6 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     Screen().Press(Key::Escape);
     ASSERT_TRUE(WaitForPosition());
     EXPECT_LT(FixError(), 10);
-    UnplugCorrections();
     ChooseRealTimeMode();
   }
 
@@ -116,6 +119,7 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     Screen().Press(Key::Survey);
     ASSERT_TRUE(WaitForText("0001 (1)", 10s)) << testing::PrintToString(Screen().Texts());
     vectorFile_ = TheVectorFile().FileName().value();
+    rawFile_ = TheRawDataRecorder().FileName().value();
   }
 
   void LoseTheCorrections() {
@@ -155,6 +159,8 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
   }
 
   void SwitchOffAndOnAgain() {
+    const std::vector<std::string> track = BuildTrackSentences(TrackForm::WithDate);
+    const double antennaHeight = ReadSettings(setting::AntennaHeight);
     Screen().Press({Key::Menu, Key::End, Key::Enter});
     ASSERT_FALSE(IsRunning());
     EXPECT_EQ(Exit(), Application::Outcome::Ended);
@@ -163,7 +169,12 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     ASSERT_TRUE(Screen().Front<NavigationPage>());
     EXPECT_EQ(ReadSettings(setting::ReceiverMode), ReceiverMode::RealTime);
     EXPECT_EQ(ReadSettings(setting::PointName), "0002");
-    EXPECT_TRUE(FindWaypointByName("WPT001"));
+    EXPECT_EQ(ReadSettings(setting::AntennaHeight), antennaHeight);
+    EXPECT_THAT(track, testing::Not(testing::IsEmpty()));
+    EXPECT_THAT(BuildTrackSentences(TrackForm::WithDate), testing::IsSupersetOf(track));
+    const WaypointRecord waypoint = GetWaypoint(FindWaypointByName("WPT001").value()).value();
+    const Ecef marked = GeodeticToEcef({waypoint.position, 400});
+    EXPECT_LT(Length(sky::Ecef{marked.x, marked.y, marked.z} - Place(80, 0)), kFixedTolerance);
     OpenFromMenu("Open Job");
     Choose({"JOB1.QPJ"});
     EXPECT_THAT(JobStore::Instance().Job()->container.features.Entries(), SizeIs(3));
@@ -189,6 +200,11 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     EXPECT_EQ(point.type, 4) << "fixed";
     EXPECT_EQ(point.taken.first, kStartTime.week + 1);
     EXPECT_LT(Length(sky::Ecef{point.mark[0], point.mark[1], point.mark[2]} - Place(80, 0)), kFixedTolerance);
+
+    const OfficeRawFile raw = ReadRawFileInTheOffice(PathOf(rawFile_));
+    EXPECT_EQ(raw.week, kStartTime.week + 1);
+    EXPECT_THAT(raw.notes, testing::Contains(testing::HasSubstr("%FTR=0,0001,")));
+    EXPECT_THAT(raw.epochs, testing::Not(testing::IsEmpty()));
   }
 
  private:
@@ -226,34 +242,20 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     return RunUntil([&] { return AcknowledgeAlarms(), Screen().Shows(label); }, limit);
   }
 
-  /// The host's side of XMODEM with CRCs. Time passes only until the unit has noticed the command.
+  /// With lrzsz's rx. That works in real time, so the unit's time passes no faster meanwhile.
   std::string Download(const std::string& name) {
-    constexpr std::uint8_t kShortBlock = 1, kLongBlock = 2, kEnd = 4;
-    const auto read = [this](std::size_t size) {
-      Bytes bytes(size);
-      for (std::size_t at = 0, count = 1; at < size && count > 0; at += count) {
-        count = host_.Read(MutableByteSpan(bytes).subspan(at), 30s);
-      }
-      return bytes;
-    };
     std::string command = "$PQVWCMD,FIL,DOWNLOAD," + name;
     AppendNmeaChecksum(command);
-    EXPECT_TRUE(host_.Write(AsBytes(command + 'C')));
-    std::uint8_t kind[1] = {};
-    EXPECT_TRUE(RunUntil([&] { return host_.Read(kind, 200ms) == 1; }, 20s));
+    EXPECT_TRUE(host_.Write(AsBytes(command)));
+    const auto isTransferring = [] { return IsAlarmActive(AlarmType::FileTransfer); };
+    EXPECT_TRUE(RunUntil([&] { return std::this_thread::sleep_for(kTickPeriod), isTransferring(); }, 60s));
 
-    std::string file;
-    for (std::uint8_t number = 1; kind[0] == kShortBlock || kind[0] == kLongBlock; ++number) {
-      EXPECT_THAT(read(2), testing::ElementsAre(number, 255 - number));
-      const Bytes data = read(kind[0] == kShortBlock ? 128 : 1024);
-      EXPECT_THAT(read(2), testing::ElementsAre(Crc16(data) >> 8, Crc16(data) & 0xFF));
-      file += AsText(data);
-      EXPECT_TRUE(host_.Write(AsBytes("\x06")));
-      kind[0] = read(1)[0];
-    }
-    EXPECT_EQ(kind[0], kEnd);
-    EXPECT_TRUE(host_.Write(AsBytes("\x06")));
-    return file;
+    const TempFolder office;
+    XmodemPeer rx(host_, office.Path(), "rx -c job");
+    EXPECT_TRUE(RunUntil([&] { return rx.HasEnded(kTickPeriod); }, 60s));
+    EXPECT_TRUE(Eventually([&] { return !isTransferring(); }));
+    AcknowledgeAlarms();
+    return ReadText(office / "job");
   }
 
   PseudoTerminal host_ = PlugInDataPort(kLinkPortName);
@@ -262,6 +264,7 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
   bool receiverPluggedIn_ = false;
   WeekTime pluggedInAt_;
   std::string vectorFile_;
+  std::string rawFile_;
 };
 
 TEST_P(FieldDayThreads, FromTheFirstStartToTheOffice) {

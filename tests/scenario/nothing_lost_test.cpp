@@ -1,13 +1,14 @@
-// The program is killed, or its disk runs full, while it logs features, records raw data, stores survey points and
-// saves waypoints. It must start again, and all that the screen had shown as done must be there.
+// The program is killed, or its disk runs full or fails, while it logs features, records raw data, stores survey points
+// and saves waypoints. It must start again, and all that the screen had shown as done must be there.
 //
-// $PLOTVISTA_MISHAPS sets the number of kills and of full disks, and $PLOTVISTA_RANDOM_SEED their moments.
+// $PLOTVISTA_MISHAPS sets the number of mishaps of each kind, and $PLOTVISTA_RANDOM_SEED their moments.
 
 #include <gmock/gmock.h>
 #include <poll.h>
 #include <sys/inotify.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -22,25 +23,16 @@
 #include "survey/survey_session_screen.h"
 #include "tests/scenario/environment.h"
 #include "tests/scenario/unit.h"
-#include "tests/support/jobs/office_job_reader.h"
+#include "tests/scenario/work_done.h"
 
 namespace plotvista::test {
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int kDefaultKillCount = 12;
-constexpr int kDefaultFullDiskCount = 12;
 constexpr std::string_view kJobFile = "JOB1.QPJ";
 
-/// How many there were when the screen last showed one as completed.
-struct Done {
-  std::atomic<int> features;
-  /// By their numbers. One that was cut short keeps its number, and may have no geometry.
-  std::array<std::atomic<bool>, 4096> isFeatureComplete;
-  std::atomic<int> waypoints;
-  std::atomic<int> surveyPoints;
-};
+int MishapCount() { return FromEnvironment("PLOTVISTA_MISHAPS", 12); }
 
 class NothingLost : public testing::Test, protected Unit {
  protected:
@@ -49,6 +41,7 @@ class NothingLost : public testing::Test, protected Unit {
       WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
       WriteSettings(setting::TimeOnSite, 1);
       WriteSettings(setting::LogIntervalTime, 1);
+      WriteSettings(setting::RawDataInterval, 1);
     });
     StartAtPage();
     NewJob("Post-processing");
@@ -56,6 +49,7 @@ class NothingLost : public testing::Test, protected Unit {
   }
   ~NothingLost() override { munmap(&done_, sizeof done_); }
 
+  const WorkDone& Done() const { return done_; }
   int Below(int limit) { return static_cast<int>(random_() % limit); }
 
   /// Up to a page, with a position, the job open and a survey under the page.
@@ -83,55 +77,90 @@ class NothingLost : public testing::Test, protected Unit {
   void WorkUntilKilled(int changeCount) {
     int lifeline[2];
     ASSERT_EQ(pipe(lifeline), 0);
-    std::fflush(nullptr);
-    const pid_t child = fork();
-    ASSERT_GE(child, 0);
-    if (child == 0) {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);
+    const pid_t child = Fork([this] {
       BeginWork();
       while (!HasFailure() && WorkOneRound()) continue;
       ADD_FAILURE() << "the work stops at " << testing::PrintToString(Screen().Texts());
-      std::fflush(nullptr);
-      _exit(EXIT_FAILURE);
-    }
+    });
+    ASSERT_GT(child, 0);
     close(lifeline[1]);
     AwaitChanges(changeCount, Descriptor(lifeline[0]));
     kill(child, SIGKILL);
-    int status = 0;
-    ASSERT_EQ(waitpid(child, &status, 0), child);
+    const int status = Bury(child);
     EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL) << "status " << status;
-    // The dead receiver's link must not lead to whichever terminal gets its number next.
-    PlugIn(kReceiverPortName);
-    Advance(10min);
   }
 
-  void ExpectEverythingAfterAStart() {
+  /// In a process of its own, in which no file may grow beyond what the file `fullFile()` holds after one round of
+  /// work, plus `room`. Unlike a volume's limit this gives no warning, and lets the write at the limit succeed in part.
+  void WorkUntilWritesFail(const std::function<std::string()>& fullFile, int room) {
+    const pid_t child = Fork([&] {
+      BeginWork();
+      EXPECT_TRUE(WorkOneRound());
+      const rlim_t size = std::filesystem::file_size(PathOf(fullFile())) + room;
+      const rlimit limit{size, size};
+      std::signal(SIGXFSZ, SIG_IGN);
+      EXPECT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+      WorkThroughRefusals();
+      Exit();
+    });
+    ASSERT_GT(child, 0);
+    EXPECT_EQ(Bury(child), 0);
+  }
+
+  void ExpectEverythingAfterAStart(Ending ending = Ending::Whole) {
     Start();
     ASSERT_TRUE(IsRunning());
     EXPECT_EQ(ReadSettings(setting::ReceiverMode), ReceiverMode::RealTime);
-    EXPECT_GE(CountUserWaypoints(), done_.waypoints);
-    EXPECT_GE(CountSurveyPoints(), done_.surveyPoints);
+    done_.ExpectWaypoints();
     Screen().Do([] { EXPECT_EQ(JobStore::Instance().OpenJob(std::string(kJobFile)), JobOutcome::Opened); });
     ASSERT_TRUE(JobStore::Instance().IsJobOpen());
-    EXPECT_GE(FeatureCount(), done_.features);
     Exit();
-    const std::vector<OfficeFeature> features = ReadJobInTheOffice(PathOf(kJobFile));
-    ASSERT_GE(std::ssize(features), done_.features);
-    for (int number = 0; number < done_.features; ++number) {
-      EXPECT_FALSE(done_.isFeatureComplete[number] && features[number].vertices.empty()) << "feature " << number;
-    }
-  }
-
-  void ExpectSomeOfEachWasDone() {
-    std::cout << done_.features << " features, " << done_.waypoints << " waypoints, " << done_.surveyPoints
-              << " survey points\n";
-    EXPECT_GT(std::min({done_.features.load(), done_.waypoints.load(), done_.surveyPoints.load()}), 0);
+    done_.ExpectFiles(*this, kJobFile, ending);
   }
 
  private:
   /// In memory that a forked process shares.
-  static Done& MakeShared() {
-    return *new (mmap(nullptr, sizeof(Done), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Done{};
+  static WorkDone& MakeShared() {
+    return *new (mmap(nullptr, sizeof(WorkDone), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) WorkDone;
+  }
+
+  /// The process ends after `work`, with 0 unless an expectation has failed.
+  static pid_t Fork(const std::function<void()>& work) {
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child != 0) return child;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    work();
+    std::fflush(nullptr);
+    _exit(HasFailure() ? EXIT_FAILURE : EXIT_SUCCESS);
+  }
+
+  /// Waits for the child's end, and gives its status.
+  int Bury(pid_t child) {
+    int status = 0;
+    EXPECT_EQ(waitpid(child, &status, 0), child);
+    // The dead receiver's link must not lead to whichever terminal gets its number next.
+    PlugIn(kReceiverPortName);
+    Advance(10min);
+    return status;
+  }
+
+  /// As a user who dismisses each message and goes on with the next thing.
+  void WorkThroughRefusals() {
+    constexpr int kRounds = 4;
+    for (int round = 0; round < kRounds; ++round) {
+      for (const auto work :
+           {&NothingLost::StoreASurveyPoint, &NothingLost::SaveAWaypoint, &NothingLost::LogAFeature}) {
+        if (!(this->*work)() && !ReturnToAPage()) return;
+      }
+    }
+  }
+
+  bool ReturnToAPage() {
+    for (const Key key : {Key::Enter, Key::NextPage, Key::Enter, Key::NextPage}) {
+      if (!Screen().Front<NavigationPage>()) Screen().Press(key);
+    }
+    return Screen().Front<NavigationPage>();
   }
 
   static int FeatureCount() { return std::ssize(JobStore::Instance().Job()->container.features.Entries()); }
@@ -143,18 +172,18 @@ class NothingLost : public testing::Test, protected Unit {
 
   /// A point or a line.
   bool LogAFeature() {
+    if (!JobStore::Instance().IsJobOpen()) return false;
     const int before = FeatureCount();
+    const std::string_view type = before % 2 ? "Road" : "Str Light";
     Screen().Press(Key::Menu);
-    if (!Screen().GuiDriver::Choose("New Feature") || !Screen().GuiDriver::Choose(before % 2 ? "Road" : "Str Light")) {
-      return false;
-    }
+    if (!Screen().GuiDriver::Choose("New Feature") || !Screen().GuiDriver::Choose(type)) return false;
     RunFor(3s);
     AcknowledgeAlarms();
     if (!Screen().Front<FeatureLoggingScreen>()) return false;
     PressDone();
     if (!Screen().Front<NewFeatureScreen>()) return false;
-    done_.isFeatureComplete.at(before) = true;
-    done_.features = before + 1;
+    done_.NoteFeature(before, type);
+    done_.NoteRawData();
     Screen().Press(Key::NextPage);
     return true;
   }
@@ -163,30 +192,21 @@ class NothingLost : public testing::Test, protected Unit {
     const int before = CountUserWaypoints();
     Screen().Press({Key::Mark, Key::Enter});
     if (!Screen().Front<NavigationPage>()) return false;
-    done_.waypoints = before + 1;
+    done_.NoteWaypoint(before);  // None is ever deleted, so it has taken the next slot.
     return true;
   }
 
   bool StoreASurveyPoint() {
-    const int before = CountSurveyPoints();
+    const int before = TheVectorFile().RecordCount();
     Screen().Press(Key::Survey, 2);
     RunFor(2s);
     AcknowledgeAlarms();
     if (!Screen().Front<SurveySessionScreen>()) return false;
-    done_.surveyPoints = before + 1;
+    EXPECT_EQ(TheVectorFile().RecordCount(), before + 1);
+    done_.NoteSurveyPoint();
+    done_.NoteRawData();
     Screen().Press(Key::NextPage);
     return true;
-  }
-
-  /// By the sizes of the vector files, as the count in a header is only right once its file is closed.
-  int CountSurveyPoints() const {
-    constexpr std::size_t kHeaderSize = 84, kPointSize = 2180;
-    int count = 0;
-    for (const auto& entry : std::filesystem::directory_iterator(PathOf(""))) {
-      if (!entry.is_regular_file() || entry.file_size() < kHeaderSize) continue;
-      if (ReadText(entry.path()).starts_with("VECTOR FILE")) count += (entry.file_size() - kHeaderSize) / kPointSize;
-    }
-    return count;
   }
 
   /// Returns early when the other end of `lifeline` closes.
@@ -203,19 +223,19 @@ class NothingLost : public testing::Test, protected Unit {
     }
   }
 
-  Done& done_ = MakeShared();
+  WorkDone& done_ = MakeShared();
   std::mt19937 random_{static_cast<unsigned>(RandomSeed())};
 };
 
 TEST_F(NothingLost, WhenTheProgramIsKilled) {
   constexpr int kMostChanges = 80;
-  for (int left = FromEnvironment("PLOTVISTA_MISHAPS", kDefaultKillCount); left > 0 && !HasFailure(); --left) {
+  for (int left = MishapCount(); left > 0 && !HasFailure(); --left) {
     const int changeCount = 1 + Below(kMostChanges);
     SCOPED_TRACE(testing::Message() << left << " kills left, this one after " << changeCount << " changes");
     WorkUntilKilled(changeCount);
-    ExpectEverythingAfterAStart();
+    ExpectEverythingAfterAStart(Ending::PerhapsCut);
   }
-  ExpectSomeOfEachWasDone();
+  Done().ExpectSomeOfEach();
 }
 
 TEST_F(NothingLost, WhenTheDiskRunsFull) {
@@ -227,7 +247,7 @@ TEST_F(NothingLost, WhenTheDiskRunsFull) {
     if (ticksLeft > 0 && --ticksLeft == 0) FillVolume(Volume::Internal, freeBytes);
     pass(time);
   };
-  for (int left = FromEnvironment("PLOTVISTA_MISHAPS", kDefaultFullDiskCount); left > 0 && !HasFailure(); --left) {
+  for (int left = MishapCount(); left > 0 && !HasFailure(); --left) {
     FillVolume(Volume::Internal, kPlenty);
     ASSERT_NO_FATAL_FAILURE(BeginWork());
     ASSERT_TRUE(WorkOneRound());
@@ -240,7 +260,21 @@ TEST_F(NothingLost, WhenTheDiskRunsFull) {
     Receiver().Unplug();
     ExpectEverythingAfterAStart();
   }
-  ExpectSomeOfEachWasDone();
+  Done().ExpectSomeOfEach();
+}
+
+TEST_F(NothingLost, WhenWritesFailWithoutWarning) {
+  constexpr int kMostRoom = 3000;
+  const std::function<std::string()> files[] = {[] { return std::string(kJobFile); },
+                                                [] { return TheVectorFile().FileName().value(); },
+                                                [] { return TheRawDataRecorder().FileName().value(); }};
+  for (int left = MishapCount(); left > 0 && !HasFailure(); --left) {
+    const int room = Below(kMostRoom);
+    SCOPED_TRACE(testing::Message() << left << " left, this one with room for " << room << " bytes");
+    WorkUntilWritesFail(files[left % std::size(files)], room);
+    ExpectEverythingAfterAStart();
+  }
+  Done().ExpectSomeOfEach();
 }
 
 }  // namespace

@@ -4,10 +4,16 @@
 
 #include <algorithm>
 
+#include "base/angles.h"
+#include "core/alarms/alarms.h"
+#include "core/editing/waypoint_editing.h"
 #include "core/geodesy/great_circle.h"
+#include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
+#include "core/store/track_log.h"
+#include "core/store/waypoint_store.h"
 #include "forms/form_screen.h"
 #include "mapview/world/map_world.h"
 #include "tests/support/core/test_core.h"
@@ -62,6 +68,11 @@ class SetupByKeys : public testing::Test, public Scenario {
       StoreManualFix(MakeFix(Degrees(49.2, 9.9)));
     });
     StartAtPage(PageId::Map).Refresh();
+  }
+
+  std::vector<Colour> Picture() {
+    const auto pixels = Screen().Picture().Pixels();
+    return {pixels.begin(), pixels.end()};
   }
 
   auto PixelsOf(Colour colour) { return std::ranges::count(Screen().Picture().Pixels(), colour); }
@@ -122,14 +133,103 @@ TEST_F(SetupByKeys, EachStepOfMapDetailShowsLessThanTheOneBefore) {
   for (const std::string_view step : {"Highest", "High", "Medium", "Low", "Lowest"}) {
     Change({"Map Setup", "Map Detail", step});
     layers.push_back(shownLayers());
-    const auto pixels = Screen().Picture().Pixels();
-    pictures.emplace_back(pixels.begin(), pixels.end());
+    pictures.push_back(Picture());
   }
   EXPECT_TRUE(std::ranges::is_sorted(layers, std::greater())) << testing::PrintToString(layers);
   EXPECT_GT(layers.front(), layers.back());
   EXPECT_TRUE(pictures.front() != pictures.back());
   StartAtPage(PageId::Map).Refresh();
   EXPECT_EQ(shownLayers(), layers.back());
+}
+
+TEST_F(SetupByKeys, NorthUnitsAndTimeReachThePagesAndOutliveARestart) {
+  const auto showOnThePositionPage = [this] {
+    // At Cape Town the compass points some 26 degrees west of north.
+    DeliverFix(Degrees(-33.9, 18.4), 10, kHalfPi);
+    Screen().Refresh();
+    return AllTexts();
+  };
+  WithStoredData([] {
+    WriteSettings(setting::PositionPageFields[0], NavFieldKind::Heading);
+    WriteSettings(setting::ShowMapTips, false);
+  });
+  StartAtPage(PageId::Position);
+  EXPECT_THAT(showOnThePositionPage(), testing::AllOf(HasSubstr("090"), HasSubstr("328"), HasSubstr("AM")));
+
+  Change({"North Reference", "Magnetic"});
+  Change({"Nav Units", "Elevation", "Meters"});
+  Change({"Time Format", "UTC"});
+  const auto changed = testing::AllOf(testing::ContainsRegex("11[5-7]°M"), HasSubstr("100.0"), HasSubstr("11:59:4"),
+                                      testing::Not(HasSubstr("AM")));
+  EXPECT_THAT(showOnThePositionPage(), changed);
+  StartAtPage(PageId::Position);
+  EXPECT_THAT(showOnThePositionPage(), changed);
+}
+
+TEST_F(SetupByKeys, TheBeeperSoundsAnAlarmOnlyWhenItIsOn) {
+  const auto beepsForAnAlarm = [this] {
+    const int before = BeepCount();
+    RaiseNoSdCardAlarm();
+    Screen().Refresh();
+    Screen().ExpectTexts({"No SD card"});
+    Screen().Press(Key::Enter);
+    return BeepCount() > before;
+  };
+  StartAtPage(PageId::Compass);
+  Change({"Beeper", "Off"});
+  EXPECT_FALSE(beepsForAnAlarm());
+  StartAtPage(PageId::Compass);
+  EXPECT_FALSE(beepsForAnAlarm());
+  Change({"Beeper", "Alarms Only"});
+  EXPECT_TRUE(beepsForAnAlarm());
+}
+
+TEST_F(SetupByKeys, EachMapChoiceChangesTheMapAtOnceAndOutlivesARestart) {
+  // On the way east through the town, off the line to a waypoint, and with another waypoint near by.
+  const LatLon town = Degrees(49.2, 9.9);
+  const auto takeTheWay = [&] {
+    Screen().Do([&] {
+      ClearTrackLog();
+      DeliverFix(Offset(town, -100, -300), 10, kHalfPi);
+      EXPECT_TRUE(GoToWaypoint(FindWaypointByName("GOAL").value()));
+    });
+    for (int east = -250; east <= 0; east += 50) {
+      DeliverFix(Offset(town, 0, east), 10, kHalfPi);
+      Screen().Refresh();
+    }
+    Screen().Refresh(4);
+  };
+  // Names are placed anew at each drawing, which must not pass for the effect of a choice.
+  const auto drawAfresh = [this] { Change({"Map Setup", "Map Detail", "Medium"}); };
+  WithStoredData([&] {
+    WriteSettings(setting::TrackMode, TrackMode::EveryHundredth);
+    WriteSettings(setting::MapDataFieldsShown, false);
+    EXPECT_TRUE(AddWaypoint({.name = "GOAL", .position = Offset(town, 900, 600)}));
+    EXPECT_TRUE(AddWaypoint({.name = "WELL", .position = Offset(town, -120, 100)}));
+  });
+  StartInTheDemoTown();
+  Screen().Press(Key::ZoomOut);
+  takeTheWay();
+  drawAfresh();
+
+  const std::pair<std::string_view, std::string_view> choices[] = {
+      {"Layer", "Pos-Dest Line"},   {"Orientation", "Track Up"}, {"Orientation", "Course Up"},
+      {"Orientation", "North Up"},  {"Layer", "Topo Lines"},     {"Primary Usage", "Marine"},
+      {"Layer", "Waypoints"},       {"Layer", "Track Lines"},    {"Layer", "Hospitals"},
+      {"Layer", "Depart-Dest Line"}};
+  for (const auto& [row, choice] : choices) {
+    SCOPED_TRACE(choice);
+    const std::vector<Colour> before = Picture();
+    Change({"Map Setup", row, choice});
+    Screen().ExpectTidy("setup-map-" + std::string(choice));
+    EXPECT_TRUE(Picture() != before);
+  }
+
+  const std::vector<Colour> chosen = Picture();
+  StartAtPage(PageId::Map);
+  takeTheWay();
+  drawAfresh();
+  EXPECT_TRUE(Picture() == chosen);
 }
 
 TEST_F(SetupByKeys, TheSimulatorMovesTheUnitAsTypedUntilTheReceiverTakesOverAgain) {

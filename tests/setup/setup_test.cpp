@@ -2,14 +2,17 @@
 
 #include "base/angles.h"
 #include "core/coords/position_text.h"
+#include "core/navigate/simulator.h"
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
 #include "core/store/user_geodesy.h"
 #include "core/store/waypoint_store.h"
 #include "core/values/date_time.h"
+#include "core/values/headings.h"
 #include "core/values/lengths.h"
 #include "forms/position_rows.h"
 #include "mapstore/map_store.h"
+#include "platform/time/device_clock.h"
 #include "receiver/positioning.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
@@ -69,6 +72,17 @@ TEST_F(SetupTest, ANationalGridBringsItsOwnDatum) {
   EXPECT_EQ(ReadSettings(setting::PrimaryDatum), kWgs84DatumIndex);
 }
 
+TEST_F(SetupTest, TheGridTypeChoosesTheLetteringOfMgrsSquares) {
+  const auto square = [] {
+    return FormatPosition(Degrees(35.5, 139.5), ReadCoordinateSystem(PositionDisplay::Primary)).value()[0];
+  };
+  Choose({"Coord System", "Primary", "Format", "MGRS", "Map Datum", "TOKYO", "Grid Type", "3"});
+  screen.ExpectTidy("setup-mgrs");
+  EXPECT_THAT(square(), testing::HasSubstr("54SUE"));
+  Choose({"Grid Type", "1"});
+  EXPECT_THAT(square(), testing::HasSubstr("54SUQ")) << "ten rows on";
+}
+
 TEST_F(SetupTest, AValueOutOfRangeIsRefusedAndChangesNothing) {
   Choose({"Coord System", "Primary", "Map Datum", "User Datum", "User Datum"});
   const DatumRecord before = GetUserDatum(PositionDisplay::Primary);
@@ -111,6 +125,7 @@ TEST_F(SetupTest, ASouthernUtmPositionAndTheClockCanBeTypedIn) {
   ASSERT_TRUE(GetCurrentFix());
   EXPECT_NEAR(ToDegrees(GetCurrentFix()->position.latitude), -33.87, 1e-6);
   EXPECT_EQ(FormatGpsDateTime(GetGpsTime()).Date(), "24 DEC 26");
+  EXPECT_NEAR(UtcToGps(GetSystemTimeAsGps()) - GetGpsTime(), 0, 1);
 }
 
 TEST_F(SetupTest, SteppingThroughAPositionDoesNotRoundIt) {
@@ -135,6 +150,18 @@ TEST_F(SetupTest, TheSimulatorNeedsAPositionAndConsent) {
   EXPECT_TRUE(HasStatus(Status::SimulatorRunning));
   Choose({"Simulate", "Off"});
   EXPECT_FALSE(HasStatus(Status::SimulatorRunning));
+}
+
+TEST_F(SetupTest, TheSimulatorsHeadingIsTypedAsThePagesShowIt) {
+  WriteSettings(setting::AngleUnit, AngleUnit::Mils);
+  WriteSettings(setting::NorthReference, NorthReference::Magnetic);
+  const LatLon capeTown = Degrees(-33.9, 18.4);
+  DeliverFix(capeTown);
+  Choose({"Simulate", "Simulate", "User"});
+  AnswerYes();
+  Enter("Heading", {"1600"});
+  screen.ExpectTidy("setup-simulator");
+  EXPECT_NEAR(Simulator::Instance().options.heading, kHalfPi + GetMagneticVariation(capeTown), 0.001);
 }
 
 TEST_F(SetupTest, StorageNeedsACardAndClearingNeedsAYes) {

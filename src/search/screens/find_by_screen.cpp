@@ -4,12 +4,12 @@
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "kit/controls.h"
+#include "mapview/view/map_view.h"
 #include "mapview/world/map_world.h"
 #include "search/map_search.h"
 #include "search/picked_place.h"
 #include "search/waypoint_search.h"
 #include "shell/screens.h"
-#include "mapview/view/map_view.h"
 
 namespace plotvista {
 namespace {

@@ -33,7 +33,10 @@ std::string FormatLegTo(LatLon target, std::optional<LatLon> cursor) {
 class HitRow final : public KitListItem {
  public:
   HitRow(const SearchHit& hit, std::optional<LatLon> cursor)
-      : KitListItem(hit.name, hit.slot.value_or(kNoSlot)), description_(hit.description), position_(hit.position), cursor_(cursor) {}
+      : KitListItem(hit.name, hit.slot.value_or(kNoSlot)),
+        description_(hit.description),
+        position_(hit.position),
+        cursor_(cursor) {}
 
   int Height() const override { return kNameHeight + kDetailHeight + 2 * kMargin; }
 

@@ -1,15 +1,13 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
-#include <poll.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <random>
 
 #include "base/checksums.h"
 #include "core/alarms/alarm_list.h"
-#include "platform/process.h"
 #include "tests/receiver/host/host_fixture.h"
+#include "tests/support/receiver/xmodem_peer.h"
 
 namespace plotvista::test {
 namespace {
@@ -43,39 +41,9 @@ std::string CrcBlock(int number, const std::string& contents) {
 
 class FileTransferThreads : public HostFixture {
  protected:
-  /// Runs one of lrzsz's programs in `office_`, with its input and output joined to the cable. The byte at `damageAt`
-  /// of each direction arrives wrong.
   void RunPeer(const std::string& command, std::size_t damageAt = std::string::npos) {
-    const Descriptor input = OpenPipe("in");
-    const Descriptor output = OpenPipe("out");
-    std::size_t down = 0;
-    std::size_t up = 0;
-    const auto damage = [&](MutableByteSpan bytes, std::size_t& count) {
-      if (damageAt >= count && damageAt - count < bytes.size()) bytes[damageAt - count] ^= 0x55;
-      count += bytes.size();
-      return bytes;
-    };
-    const Thread downward("down", [&](const std::stop_token& stop) {
-      std::uint8_t buffer[2048];
-      while (const std::size_t count = cable_->Read(buffer, std::chrono::hours(1), stop)) {
-        EXPECT_GT(write(input.Get(), damage({buffer, count}, down).data(), count), 0);
-      }
-    });
-    const Thread upward("up", [&](const std::stop_token& stop) {
-      std::uint8_t buffer[2048];
-      pollfd waiting{output.Get(), POLLIN, 0};
-      while (poll(&waiting, 1, 5) > 0 || !stop.stop_requested()) {
-        const ssize_t count = read(output.Get(), buffer, sizeof buffer);
-        if (count > 0) cable_->Write(damage({buffer, static_cast<std::size_t>(count)}, up));
-      }
-    });
-
-    auto peer =
-        ChildProcess::Start("/bin/sh", {"-c", "cd \"$0\" && exec " + command + " <in >out 2>log", office_.Path()});
-    ASSERT_TRUE(peer);
-    std::optional<int> exitCode;
-    ASSERT_TRUE(AdvanceUntil([&] { return (exitCode = peer->Wait({})).has_value(); }, Milliseconds(1)));
-    EXPECT_EQ(exitCode, 0) << command << ": " << ReadText(office_ / "log");
+    XmodemPeer peer(*cable_, office_.Path(), command, damageAt);
+    ASSERT_TRUE(AdvanceUntil([&] { return peer.HasEnded(); }, Milliseconds(1))) << command;
   }
 
   /// What the unit sends while time runs, up to its "UNABLE".
@@ -108,12 +76,6 @@ class FileTransferThreads : public HostFixture {
   }
 
   TempFolder office_;
-
- private:
-  Descriptor OpenPipe(std::string_view name) {
-    mkfifo((office_ / name).c_str(), 0600);
-    return Descriptor(open((office_ / name).c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
-  }
 };
 
 /// The size of the file, and whether the peer uses CRCs (down) or long blocks (up). The largest needs more than 255

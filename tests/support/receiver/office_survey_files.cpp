@@ -95,27 +95,33 @@ void ReadFileHeader(const std::string& body, OfficeRawFile& file) {
   file.receiverId = TextAt(body, 48);
 }
 
-/// Gives the size of the record that `rest` begins with.
-std::size_t ReadRawRecord(const std::string& rest, OfficeRawFile& file) {
-  const std::string tag = rest.substr(0, 4);
+/// Of the record that `rest` begins with; more than there is, when that is cut.
+std::size_t RawRecordSize(const std::string& rest) {
+  if (rest.size() < 8) return 8;
+  if (rest.starts_with("IREC")) return 4 + 76;
+  if (rest.starts_with("SBAS")) return std::min(rest.find('*'), rest.size()) + 3;
+  return rest.starts_with("DRC ") ? 2 * At<std::uint8_t>(rest, 4) + 7 : At<std::uint16_t>(rest, 4) + 8;
+}
+
+void ReadRawRecord(const std::string& record, OfficeRawFile& file) {
+  const std::string tag = record.substr(0, 4);
   if (tag == "IREC" || tag == "SBAS") {
     file.order += tag.front();
-    return tag == "IREC" ? 4 + 76 : rest.find('*') + 3;
+    return;
   }
   if (tag == "DRC ") {
-    const std::size_t size = 2 * At<std::uint8_t>(rest, 4);
-    EXPECT_TRUE(EndsInWordSum(rest.substr(5, size + 2)));
-    file.notes.push_back(TextAt(rest.substr(5, size), 0));
+    EXPECT_TRUE(EndsInWordSum(record.substr(5)));
+    file.notes.push_back(TextAt(record.substr(5, record.size() - 7), 0));
     file.order += 'N';
-    return size + 7;
+    return;
   }
 
-  int sum = At<std::uint16_t>(rest, 6);
-  for (int i = 0; i < 6; ++i) sum += At<std::int8_t>(rest, i);
+  int sum = At<std::uint16_t>(record, 6);
+  for (int i = 0; i < 6; ++i) sum += At<std::int8_t>(record, i);
   EXPECT_EQ(sum & 0xFFFF, 0xCACA);
-  const std::size_t size = At<std::uint16_t>(rest, 4);
-  const std::string body = rest.substr(8, size);
-  if (tag == "EFIL" && size == 130 && body[0] == 0) {
+  const std::string body = record.substr(8);
+  if (tag == "EFIL") {
+    ASSERT_TRUE(record.size() == 138 && body[0] == 0);
     file.ephemerides.push_back({body[1], body.substr(2)});
     file.order += 'E';
   } else if (tag == "VFIL" && body[0] == 'V') {
@@ -126,7 +132,6 @@ std::size_t ReadRawRecord(const std::string& rest, OfficeRawFile& file) {
     file.epochs.push_back(ReadEpoch(body));
     file.order += 'M';
   }
-  return 8 + size;
 }
 
 std::string RinexTime(int week, int seconds) {
@@ -174,13 +179,18 @@ OfficeVector ReadVector(const std::string& record) {
 
 }  // namespace
 
-OfficeRawFile ReadRawFileInTheOffice(const std::filesystem::path& path) {
+OfficeRawFile ReadRawFileInTheOffice(const std::filesystem::path& path, Ending ending) {
   constexpr std::size_t kLongestRecord = 512;
   const std::string bytes = ReadText(path);
   OfficeRawFile file;
-  std::size_t at = 0;
-  while (at < bytes.size()) at += ReadRawRecord(bytes.substr(at, kLongestRecord), file);
-  EXPECT_EQ(at, bytes.size()) << "the last record is cut";
+  for (std::size_t at = 0, size = 0; at < bytes.size(); at += size) {
+    size = RawRecordSize(bytes.substr(at, kLongestRecord));
+    if (at + size <= bytes.size()) {
+      ReadRawRecord(bytes.substr(at, size), file);
+    } else {
+      EXPECT_TRUE(ending == Ending::PerhapsCut && size <= kLongestRecord) << "the last record is cut";
+    }
+  }
   return file;
 }
 
@@ -220,13 +230,15 @@ std::string OfficeRawFile::RinexNavigation() const {
   return text;
 }
 
-OfficeVectorFile ReadVectorFileInTheOffice(const std::filesystem::path& path) {
+OfficeVectorFile ReadVectorFileInTheOffice(const std::filesystem::path& path, Ending ending) {
   const std::string bytes = ReadText(path);
   EXPECT_EQ(bytes.substr(0, 60), "VECTOR FILE\0\1\0Qantrel3\0\0"s + '1' + std::string(33, '\0') + "A\0"s);
   EXPECT_EQ(bytes.substr(70, 4) + bytes.substr(76, 2) + bytes.substr(80, 4), "\0\0\x80?\1\0\0\0\0\0"s);
-  EXPECT_EQ(bytes.size(), 84u + 2180u * At<std::uint16_t>(bytes, 78));
+  const std::size_t counted = 84 + 2180 * At<std::uint16_t>(bytes, 78);
+  EXPECT_GE(bytes.size(), counted);
+  EXPECT_LE(bytes.size(), counted + (ending == Ending::PerhapsCut ? 2180 : 0));
   OfficeVectorFile file{{At<std::uint16_t>(bytes, 60), At<double>(bytes, 62)}, At<std::uint16_t>(bytes, 74), {}};
-  for (std::size_t at = 84; at + 2180 <= bytes.size(); at += 2180)
+  for (std::size_t at = 84; at + 2180 <= std::min(counted, bytes.size()); at += 2180)
     file.points.push_back(ReadVector(bytes.substr(at, 2180)));
   return file;
 }

@@ -10,6 +10,9 @@
 
 namespace plotvista::test {
 
+/// A file whose writer was killed may end in a part of a record, and a vector file's last point may not be counted yet.
+enum class Ending { Whole, PerhapsCut };
+
 struct OfficeMeasurement {
   int prn = 0;
   int channel = 0;
@@ -53,7 +56,7 @@ struct OfficeRawFile {
   std::string RinexNavigation() const;
 };
 
-OfficeRawFile ReadRawFileInTheOffice(const std::filesystem::path& path);
+OfficeRawFile ReadRawFileInTheOffice(const std::filesystem::path& path, Ending ending = Ending::Whole);
 
 struct OfficeVector {
   std::string baseId, siteId, description, receiverId, pointName;
@@ -72,6 +75,6 @@ struct OfficeVectorFile {
   std::vector<OfficeVector> points;
 };
 
-OfficeVectorFile ReadVectorFileInTheOffice(const std::filesystem::path& path);
+OfficeVectorFile ReadVectorFileInTheOffice(const std::filesystem::path& path, Ending ending = Ending::Whole);
 
 }  // namespace plotvista::test
