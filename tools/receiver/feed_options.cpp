@@ -12,41 +12,7 @@ constexpr std::string_view kNoPoint = "is not a point (latitude,longitude,height
 /// As far off as a receiver's own uncorrected position is.
 constexpr sky::Ecef kOwnPositionError{1.2, -0.8, 1.5};
 
-std::optional<sky::Waypoint> ParsePoint(std::string_view text) {
-  constexpr double kGreatestHeight = 20000;
-  std::vector<double> numbers;
-  for (const std::string_view field : Split(text, ',')) {
-    const std::optional<double> number = ParseNumber<double>(Trim(field));
-    if (!number) return std::nullopt;
-    numbers.push_back(*number);
-  }
-  if (numbers.size() == 3) numbers.push_back(0);
-  if (numbers.size() != 4) return std::nullopt;
-  const auto [latitude, longitude, height, pause] = std::tie(numbers[0], numbers[1], numbers[2], numbers[3]);
-  if (std::abs(latitude) > 90 || std::abs(longitude) > 180 || std::abs(height) > kGreatestHeight || pause < 0) {
-    return std::nullopt;
-  }
-  return sky::Waypoint{sky::PlaceAt(latitude, longitude, height), pause};
-}
-
 std::string NoPoint(std::string_view text) { return '"' + std::string(text) + "\" " + std::string(kNoPoint); }
-
-Result<std::vector<sky::Waypoint>> ReadWalk(const std::string& file) {
-  const Result<std::string> text = sky::ReadWholeFile(file);
-  if (!text) return text.Error();
-  sky::LineReader in(*text, file);
-  std::vector<sky::Waypoint> points;
-  while (in.Next()) {
-    const std::string_view line = Trim(in.Line().substr(0, in.Line().find('#')));
-    if (const std::optional<sky::Waypoint> point = ParsePoint(line)) {
-      points.push_back(*point);
-    } else if (!line.empty()) {
-      in.Fail(NoPoint(line));
-    }
-  }
-  if (points.empty()) in.Fail("the file has no points");
-  return in.Finish(std::move(points));
-}
 
 Result<std::vector<sky::Waypoint>> CollectPoints(const FeedOptions& options) {
   if (!options.walkFile.empty()) return ReadWalk(options.walkFile);
@@ -111,6 +77,40 @@ Result<std::unique_ptr<Feed>> MakeRecordedFeed(const FeedOptions& options) {
 }
 
 }  // namespace
+
+std::optional<sky::Waypoint> ParsePoint(std::string_view text) {
+  constexpr double kGreatestHeight = 20000;
+  std::vector<double> numbers;
+  for (const std::string_view field : Split(text, ',')) {
+    const std::optional<double> number = ParseNumber<double>(Trim(field));
+    if (!number) return std::nullopt;
+    numbers.push_back(*number);
+  }
+  if (numbers.size() == 3) numbers.push_back(0);
+  if (numbers.size() != 4) return std::nullopt;
+  const auto [latitude, longitude, height, pause] = std::tie(numbers[0], numbers[1], numbers[2], numbers[3]);
+  if (std::abs(latitude) > 90 || std::abs(longitude) > 180 || std::abs(height) > kGreatestHeight || pause < 0) {
+    return std::nullopt;
+  }
+  return sky::Waypoint{sky::PlaceAt(latitude, longitude, height), pause};
+}
+
+Result<std::vector<sky::Waypoint>> ReadWalk(const std::string& file) {
+  const Result<std::string> text = sky::ReadWholeFile(file);
+  if (!text) return text.Error();
+  sky::LineReader in(*text, file);
+  std::vector<sky::Waypoint> points;
+  while (in.Next()) {
+    const std::string_view line = Trim(in.Line().substr(0, in.Line().find('#')));
+    if (const std::optional<sky::Waypoint> point = ParsePoint(line)) {
+      points.push_back(*point);
+    } else if (!line.empty()) {
+      in.Fail(NoPoint(line));
+    }
+  }
+  if (points.empty()) in.Fail("the file has no points");
+  return in.Finish(std::move(points));
+}
 
 Result<std::unique_ptr<Feed>> MakeFeed(const FeedOptions& options, sky::Instant now) {
   return options.observationFile.empty() ? MakeSimulatedFeed(options, now) : MakeRecordedFeed(options);

@@ -31,6 +31,9 @@ struct FeedOptions {
   int shiftWeeks = 0;
 };
 
+std::optional<sky::Waypoint> ParsePoint(std::string_view text);
+Result<std::vector<sky::Waypoint>> ReadWalk(const std::string& file);
+
 /// A simulation with no start of its own begins at `now`.
 Result<std::unique_ptr<Feed>> MakeFeed(const FeedOptions& options, sky::Instant now);
 
