@@ -55,7 +55,7 @@ void RawDataSource::AddType9(const Rtcm23Corrections& message, GpsTime time) {
 
 void RawDataSource::AddType1a(const DgpsCorrectionSet& set) {
   LogCorrections("1a", set.time, set.stationId);
-  dgps_.AddType1a(set);
+  if (!set.corrections.empty()) dgps_.AddType1a(set);
 }
 
 void RawDataSource::AddType59(const Rtcm23AreaCorrections& message, GpsTime time, int stationId) {

@@ -64,7 +64,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   /// `time` is the message's Z-count, placed in its week and hour. A message with an unsound header is dropped.
   void AddType1(const Rtcm23Corrections& message, GpsTime time);
   void AddType9(const Rtcm23Corrections& message, GpsTime time);
-  /// The corrections made from a base epoch.
+  /// The corrections made from a base epoch. An empty set displaces none.
   void AddType1a(const DgpsCorrectionSet& set);
   /// Area corrections, which also make their sender the current station.
   void AddType59(const Rtcm23AreaCorrections& message, GpsTime time, int stationId);

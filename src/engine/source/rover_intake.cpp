@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/orbits/geodesy/coordinates.h"
 #include "engine/source/raw_data_source.h"
 
 // The raw decoder's side of the data source.
@@ -21,11 +22,6 @@ constexpr double kLongestTravelTime = 0.1100692285594456;
 bool HasBadCode(const RoverSatMeasurement& satellite) {
   const double seconds = satellite.ca.travelTime;
   return satellite.number.IsGps() && seconds != 0 && (seconds < kShortestTravelTime || seconds > kLongestTravelTime);
-}
-
-bool IsNearEarth(const Vector3& position) {
-  const double radius = Norm(position);
-  return radius > kWgs84SemiMajorAxis / 2 && radius < 2 * kWgs84SemiMajorAxis;
 }
 
 void ComputeSatellite(RoverSatMeasurement& satellite, GpsTime time, const EphemerisContainer& ephemerides) {

@@ -79,6 +79,22 @@ TEST_F(Engine, FallsBackStepByStepWhenTheLinkIsLost) {
   EXPECT_EQ(stages.back(), RtkFixed);
 }
 
+TEST_F(Engine, StaysAutonomousWhileTheBaseDoesNotKnowWhereItIs) {
+  solve::EngineInput input = survey_.Input(60);
+  sky::BaseStationEncoder station({}, 17);
+  for (int epoch = 0; epoch < 60; ++epoch) {
+    const sky::Instant time = survey_.sky.start + std::chrono::seconds(epoch);
+    input[epoch].base = station.Encode(survey_.sky.Observe(survey_.base, time), survey_.sky.Broadcast(time));
+  }
+  engine_.Start();
+  Feed(input);
+  ASSERT_GT(solutions_.size(), 40U);
+  for (const SolutionRecord& solution : solutions_) {
+    ASSERT_EQ(solution.posSolIndicator, SolutionIndicator::Autonomous) << survey_.SecondOf(solution);
+    ASSERT_LT(survey_.ErrorOf(solution), 10) << survey_.SecondOf(solution);
+  }
+}
+
 TEST_F(Engine, FixesAgainstAnotherEngineAtEveryPeriod) {
   const solve::EngineInput rover = survey_.Input(300);
   const solve::EngineInput base = solve::EncodeInput(survey_.sky.Record(survey_.base, 300));

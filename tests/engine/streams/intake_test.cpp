@@ -102,6 +102,23 @@ TEST_F(Intake, NeedsTheCoordinateOfTheSameStation) {
   EXPECT_TRUE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
 }
 
+TEST_F(Intake, AStationThatSendsZerosForItsPositionHasNone) {
+  const Bytes unknown = Rtcm3FrameOf(Rtcm3Station{.number = 1005, .stationId = 5});
+  EXPECT_FALSE(Send(Join({unknown, Rtcm3FrameOf(Observations(1002, 5))})));
+  EXPECT_FALSE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
+
+  ExpectReduced(Send(Join({Position(5), Rtcm3FrameOf(Observations(1002, 5))})));
+  EXPECT_FALSE(Send(Join({unknown, Rtcm3FrameOf(Observations(1002, 5))}))) << "it may have been moved";
+}
+
+TEST_F(Intake, AnEpochWithoutCodesLeavesTheLastCorrectionsInUse) {
+  Send(Join({Position(5), Rtcm3FrameOf(Observations(1002, 5))}));
+  Rtcm3Observations empty = Observations(1002, 5);
+  empty.satellites.clear();
+  Send(Rtcm3FrameOf(empty));
+  EXPECT_GE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()).value().corrections.size(), 6U);
+}
+
 TEST_F(Intake, KeepsOutWhatIsNotAvailableAndCountsFallingLockTimes) {
   Send(Join({Position(5), Rtcm3FrameOf(Observations(1002, 5))}));
   Rtcm3Observations message = Observations(1002, 5);
@@ -138,6 +155,12 @@ TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {
     greatest = std::max(greatest, satellite.signal.l1.carrier * kL1Wavelength - satellite.signal.l1.code - 1.5);
   }
   EXPECT_NEAR(greatest, 0.0078, 0.001);  // the variation is -7.8 mm at 45 degrees
+}
+
+TEST_F(Intake, AnotherStationDoesNotInheritTheAntenna) {
+  Send(Join({Position(5), Rtcm3FrameOf(Rtcm3Antenna{1008, 5, kAntennaName}), Rtcm3FrameOf(Observations(1002, 5))}));
+  Send(Join({Position(6), Rtcm3FrameOf(Observations(1002, 6))}));
+  EXPECT_LT(Distance(rig_.source->TakeBaseCoord().value(), ToVector3(place_)), 0.001);
 }
 
 TEST_F(Intake, ReportsTheSbasSatellitesOfTheBase) {

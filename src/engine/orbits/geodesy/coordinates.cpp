@@ -39,6 +39,11 @@ Llh EcefToLlh(const Vector3& ecef) {
   return llh;
 }
 
+bool IsNearEarth(const Vector3& ecef) {
+  const double radius = Norm(ecef);
+  return radius > kWgs84SemiMajorAxis / 2 && radius < 2 * kWgs84SemiMajorAxis;
+}
+
 Vector3 LlhToEcef(const Llh& position) {
   const double sine = std::sin(position.latitude);
   const double n = PrimeVerticalRadius(sine);

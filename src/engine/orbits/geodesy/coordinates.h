@@ -15,6 +15,8 @@ struct Llh {
 /// meaning, the result is finite and no more.
 Llh EcefToLlh(const Vector3& ecef);
 Vector3 LlhToEcef(const Llh& position);
+/// Between half and twice the earth's radius from its centre: not the zeros that a receiver sends for "no position".
+bool IsNearEarth(const Vector3& ecef);
 
 /// The rotation from north, east, up to ECEF: its columns are those three directions.
 Matrix3 LocalAxes(double latitude, double longitude);

@@ -26,6 +26,7 @@ class AntennaCalibration {
 
   /// False, with the antenna unchanged, for a name that the table does not have.
   bool SetByName(std::string_view name);
+  void Clear() { row_ = nullptr; }
   bool IsSet() const { return row_ != nullptr; }
 
   /// The L1 phase centre of the antenna with this reference point; both ECEF.

@@ -49,10 +49,11 @@ DecodeStatus RTCM3DecProc::SearchHeader() {
 
 DecodeStatus RTCM3DecProc::DecodeEpoch() {
   const DecodeStatus status = IsRtcm30() ? rtcm30_.DecodeEpoch(store_) : rtcm23_.DecodeEpoch(store_);
+  if (status != DecodeStatus::NeedInput && IsRtcm30()) log_.PrintRtcm("\nDec Epoch 3.0 Acomplished");
   if (status == DecodeStatus::WrongFormat) log_.PrintRtcm("eER_FORMAT %s\n", StandardName());
   if (status != DecodeStatus::Done) return status;
 
-  log_.PrintRtcm("%s", IsRtcm30() ? "\nDec Epoch 3.0 Acomplished" : "\nRTCM 2.3 decEpoch OK");
+  if (!IsRtcm30()) log_.PrintRtcm("\nRTCM 2.3 decEpoch OK");
   service_.HandOverSingleMessages();
   if (IsRtcm30() || rtcm23_.State() == RTCM23Decoder::EpochState::EndedByNextEpoch) service_.Step();
   return status;

@@ -12,10 +12,10 @@ RTCMsrv::RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const ExtraPa
 
 void RTCMsrv::HandOverSingleMessages() {
   const GpsTime roverTime = source_.GetLastRoverTime();
-  if (const auto full = Take23<Rtcm23Corrections>(store_, rtcm2::kCorrections, log_)) {
+  if (const auto full = Take23<Rtcm23Corrections>(store_, rtcm2::kCorrections)) {
     source_.AddType1(*full, ResolveHour(roverTime, full->header.zCount));
   }
-  if (const auto partial = Take23<Rtcm23Corrections>(store_, rtcm2::kPartialCorrections, log_)) {
+  if (const auto partial = Take23<Rtcm23Corrections>(store_, rtcm2::kPartialCorrections)) {
     source_.AddType9(*partial, ResolveHour(roverTime, partial->header.zCount));
   }
   if (station_.UpdateBaseCoordinate(store_)) {

@@ -2,29 +2,40 @@
 
 #include <utility>
 
+#include "engine/orbits/geodesy/coordinates.h"
 #include "engine/streams/intake/take_message.h"
 
 namespace plotvista::engine {
 
 bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store) {
-  std::optional<BaseCoordinate> taken;
+  bool taken = false;
+  const auto take = [&](const BaseCoordinate& coordinate, AntennaPoint point) {
+    SetCoordinate(coordinate, point);
+    taken = true;
+  };
   for (const int number : {rtcm3::kStation, rtcm3::kStationWithHeight}) {
     if (const auto station = Take30<Rtcm3Station>(store, number)) {
-      taken = {antenna_.CorrectToL1Phase(station->position), station->stationId};
+      take({station->position, station->stationId}, AntennaPoint::ReferencePoint);
     }
   }
-  if (const auto phaseCenter = TakeType3(store)) taken = phaseCenter;
-  if (const auto point = Take23<Rtcm23ReferencePoint>(store, rtcm2::kReferencePoint, log_)) {
-    taken = {antenna_.CorrectToL1Phase(point->position), point->header.stationId};
+  if (const auto station = TakeType3(store)) take(*station, AntennaPoint::PhaseCenter);
+  if (const auto station = Take23<Rtcm23ReferencePoint>(store, rtcm2::kReferencePoint)) {
+    take({station->position, station->header.stationId}, AntennaPoint::ReferencePoint);
   }
-  if (taken) coordinate_ = taken;
-  return taken.has_value();
+  return taken && coordinate_;
+}
+
+void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {
+  if (!coordinate_ || coordinate_->stationId != coordinate.stationId) antenna_.Clear();
+  if (!IsNearEarth(coordinate.position)) return coordinate_.reset();
+  if (point == AntennaPoint::ReferencePoint) coordinate.position = antenna_.CorrectToL1Phase(coordinate.position);
+  coordinate_ = coordinate;
 }
 
 /// Type 3 gives the phase centre to a centimetre, and type 22 the rest.
 std::optional<BaseCoordinate> StationTracker::TakeType3(RTCM30MessageStore& store) {
-  const auto station = Take23<Rtcm23Station>(store, rtcm2::kStation, log_);
-  const auto offsets = Take23<Rtcm23StationOffsets>(store, rtcm2::kStationOffsets, log_);
+  const auto station = Take23<Rtcm23Station>(store, rtcm2::kStation);
+  const auto offsets = Take23<Rtcm23StationOffsets>(store, rtcm2::kStationOffsets);
   if (station) type3_ = station;
   if (offsets) type22_ = offsets;
   if (!type3_) return std::nullopt;

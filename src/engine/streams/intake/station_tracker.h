@@ -18,16 +18,19 @@ class StationTracker {
   explicit StationTracker(EngineLog log = {}) : log_(log), antenna_(log) {}
 
   /// Takes the messages 1005 and 1006 and the types 3, 22 and 24, of which the later outranks the earlier. True when
-  /// they gave a coordinate.
+  /// they gave a coordinate. A station that sends zeros, as some do while they survey themselves in, has none.
   bool UpdateBaseCoordinate(RTCM30MessageStore& store);
   /// Takes the messages 1007 and 1008 and the type 23. The antenna counts once there is a coordinate, and moves those
-  /// that follow.
+  /// that follow, until they are another station's.
   void UpdateAntenna(RTCM30MessageStore& store);
 
   const std::optional<BaseCoordinate>& Coordinate() const { return coordinate_; }
   const AntennaCalibration& Antenna() const { return antenna_; }
 
  private:
+  enum class AntennaPoint { ReferencePoint, PhaseCenter };
+
+  void SetCoordinate(BaseCoordinate coordinate, AntennaPoint point);
   std::optional<BaseCoordinate> TakeType3(RTCM30MessageStore& store);
 
   EngineLog log_;

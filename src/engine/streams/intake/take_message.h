@@ -15,9 +15,9 @@ std::optional<Record> Take30(RTCM30MessageStore& store, int number) {
   return message ? std::optional(std::get<Record>(*message)) : std::nullopt;
 }
 
-/// The same for an RTCM 2.3 type, which is logged.
+/// The same for an RTCM 2.3 type, which goes to the log if one is given.
 template <typename Record>
-std::optional<Record> Take23(RTCM30MessageStore& store, int type, EngineLog log) {
+std::optional<Record> Take23(RTCM30MessageStore& store, int type, EngineLog log = {}) {
   const std::optional<Rtcm23Message> message = store.Take23(type);
   if (!message) return std::nullopt;
   log.PrintRtcm("\nServer answer Type is %d", type);
