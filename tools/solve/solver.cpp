@@ -26,9 +26,8 @@ void Feed(engine::PositioningEngine& engine, ByteSpan rover, ByteSpan base) {
 }
 
 bool IsSolved(const engine::SolutionRecord& solution) {
-  constexpr int kFewestSatellites = 4;
   const bool rtk = solution.posSolIndicator >= engine::SolutionIndicator::RtkFloat;
-  return solution.valid && (rtk || solution.numSvUsed >= kFewestSatellites);
+  return solution.valid && (rtk || solution.numSvUsed >= engine::kFewestForPosition);
 }
 
 std::vector<engine::SolutionRecord> Solve(std::span<const EpochBytes> input, const Options& options,

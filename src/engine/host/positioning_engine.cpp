@@ -70,7 +70,8 @@ void PositioningEngine::Start() {
   if (parts.run) return;
 
   EngineConfiguration configuration = parts.readFile ? LoadConfiguration(parts.readFile) : EngineConfiguration{};
-  for (const std::string& warning : configuration.warnings) std::cerr << warning << '\n';
+  std::cout << configuration.notices << std::flush;
+  std::cerr << configuration.errors;
   const EngineLinks links{parts.roverRing,   parts.correctionRing, parts.source, parts.shared,
                           parts.sbasMonitor, parts.clock,          parts.log};
   parts.run = std::make_unique<EngineRun>(links, std::move(configuration),

@@ -10,7 +10,6 @@ namespace {
 
 /// The log's name for the rover queue.
 constexpr int kRoverQueueNumber = 1;
-constexpr int kFewestForPosition = 4;
 
 /// The receiver's SBAS ranges are 44 m shorter than its GPS ranges.
 constexpr double kSbasRangeBias = 44 / kSpeedOfLight;

@@ -139,6 +139,18 @@ TEST(DoubleVector, KeepsItsOrderWithinItsCapacity) {
   EXPECT_THAT(std::vector(v.begin(), v.end()), ElementsAre(4, 1, 3));
 }
 
+TEST(DoubleVector, MultipliesAndCentres) {
+  Arena<8> arena;
+  Matrix m(arena, 2, 3);
+  m(0, 0) = 1;
+  m(0, 2) = 2;
+  m(1, 1) = -1;
+  DoubleVector v(arena, 0, 2);
+  v.AssignProduct(m, std::array{1.0, 3.0, 5.0});
+  v.SubtractScalar(v.Mean());
+  EXPECT_THAT(std::vector(v.begin(), v.end()), ElementsAre(7, -7));
+}
+
 TEST(StackAllocator, AnOverflowIsLoggedAndStillGetsStorageOfItsOwn) {
   test::CapturedLog log;
   Arena<10> arena(log.Log(), 3);

@@ -70,7 +70,7 @@ TEST(Configuration, WithoutDataInOnlyTheCoordinateAndModelFilesAreRead) {
   EXPECT_EQ(configuration.kinematicModels[DynamicsModel::Static], (KinematicModel{true, 5, 1, 2, 0.5}));
   EXPECT_EQ(configuration.kinematicModels[DynamicsModel::QuasiStatic], (KinematicModel{true, 7, 0.02, 0.1, 0.02}));
   EXPECT_EQ(configuration.clockModels[0], (ClockModel{true, 3, 4}));
-  EXPECT_TRUE(configuration.warnings.empty());
+  EXPECT_EQ(configuration.notices + configuration.errors, "");
 }
 
 TEST(Configuration, DataInNamesTheOtherFiles) {
@@ -86,9 +86,8 @@ TEST(Configuration, DataInNamesTheOtherFiles) {
   EXPECT_EQ(configuration.AutoReset(), ResetType::WholeRtk);
   EXPECT_FALSE(configuration.basePosition);
   EXPECT_EQ(configuration.knownBaseline.value().sigma, (Vector3{0.5, 0.01, 0.01}));
-  EXPECT_THAT(configuration.warnings,
-              testing::ElementsAre(R"(Arrow option is ON, but arrow file is missing: \\Temp\arrow.in)",
-                                   "Error reading kfp ini file"));
+  EXPECT_EQ(configuration.notices, "Arrow option is ON, but arrow file is missing: \\\\Temp\\arrow.in\n");
+  EXPECT_EQ(configuration.errors, "Error reading kfp ini file\n");
   EXPECT_FALSE(Load({{"data.in", ""}, {"pp.tst", "Auto reset mode: -2"}}).AutoReset());
 }
 

@@ -33,7 +33,7 @@ TEST(SvSet, RanksAndWalksMembersAcrossAllSystems) {
   EXPECT_EQ(set.NthMember(4), SvIndex(0));
   EXPECT_EQ(set.Last(), last);
   EXPECT_EQ((set - kGlonassSatellites).Last(), sbas);
-  EXPECT_EQ(set.Mask(GnssSystem::Sbas), 0x80000000u);
+  EXPECT_EQ(set & kSbasSatellites, SvSet::Of(GnssSystem::Sbas, 0x80000000u));
   EXPECT_EQ((~set).Count(), kSatelliteCount - 4);
   EXPECT_THAT(set.CompactIndexMap({sbas, last, SvIndex(11)}), ElementsAre(1, 3));
 
@@ -47,6 +47,8 @@ TEST(GpsTime, CarriesIntoTheWeekOnce) {
   EXPECT_EQ((GpsTime{100, 10}.Plus(1209600)), (GpsTime{101, 604810}));
   EXPECT_EQ((GpsTime{101, 0} - GpsTime{100, 604790}), 10);
   EXPECT_TRUE((GpsTime{100, 604800.5}.NotLater({101, 0})));
+  EXPECT_TRUE((GpsTime{100, 604800.5}.Later({101, 0})));
+  EXPECT_TRUE((GpsTime{100, 604799.5}.Earlier({101, 0})));
 }
 
 TEST(GpsTime, TimesOfWeekFoldAtTheWeeksEnd) {

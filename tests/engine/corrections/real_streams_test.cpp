@@ -32,7 +32,7 @@ void ExpectAsJudged(const Rtcm3Observations& message, const JudgedEpoch& judged)
     const bool sbas = satellite.id >= rtcm3::kFirstSbasId;
     const char system = message.IsGlonass() ? 'R' : sbas ? 'S' : 'G';
     const auto& values = judged.satellites.at(Format("%c%02d", system, satellite.id - (sbas ? 20 : 0)));
-    const double code = *satellite.pseudorange + satellite.lightMilliseconds * rtcm3::kLightMillisecond;
+    const double code = *satellite.pseudorange + satellite.lightMilliseconds * kMetresPerMillisecond;
     const auto cycles = [&](const Rtcm3Signal& signal, Band band) {
       const double frequency =
           message.IsGlonass() ? GlonassFrequency(band, satellite.frequencyChannel - 7) : GpsFrequency(band);

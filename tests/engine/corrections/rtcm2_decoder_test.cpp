@@ -157,7 +157,8 @@ TEST(Rtcm23Messages, LeaveOutUnusableAndSurplusSatellites) {
   for (int i = 0; i < 12; ++i)
     area = area + BitFields{{50, 8}, {1, 4}, {0b10, 2}, {-25, 10}, {50, 11}, {75, 10}, {-400, 11}};
   const auto message = Read<Rtcm23AreaCorrections>(59, area);
-  EXPECT_EQ(message.satelliteMask, 0xFFF0u);
+  EXPECT_EQ(message.satellites.front().prn, 5);
+  EXPECT_EQ(message.satellites.back().prn, 16);
   EXPECT_THAT(message.satellites.back(), FieldsAre(16, 50, 1, -1.f, 0.5f, 3.f, -4.f));
 }
 

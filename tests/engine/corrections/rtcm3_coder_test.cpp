@@ -126,7 +126,7 @@ TEST_F(Rtcm3Coder, ShowsASlipWhenTheCarrierOutgrowsItsField) {
   EXPECT_EQ(EncodeOne(Satellite(1, 2e7, 1000)).l1.lock, 127);
   EXPECT_EQ(EncodeOne(Satellite(1, 2e7, 1001, 262)).l1.lock, 127);
   const Rtcm3Satellite restarted = EncodeOne(Satellite(1, 2e7, 1002, 263));
-  const double phaserange = restarted.lightMilliseconds * rtcm3::kLightMillisecond + *restarted.pseudorange +
+  const double phaserange = restarted.lightMilliseconds * kMetresPerMillisecond + *restarted.pseudorange +
                             *restarted.l1.phaserangeMinusPseudorange;
   EXPECT_EQ(restarted.l1.lock, 0);
   EXPECT_NEAR(std::remainder(phaserange - (2e7 + 263), kL1Wavelength), 0, 0.00025);
@@ -141,8 +141,8 @@ TEST_F(Rtcm3Coder, ShowsASlipWhenTheCarrierOutgrowsItsField) {
 TEST_F(Rtcm3Coder, SendsNotAvailableOnlyForWhatIsMissing) {
   Send({{1004, 1}});
   GppSatellite satellite = Satellite(1, 2e7);
-  EXPECT_EQ(EncodeOne(Satellite(2, 70 * rtcm3::kLightMillisecond)).l1.phaserangeMinusPseudorange, 0.0);
-  EXPECT_TRUE(EncodeOne(Satellite(3, 70 * rtcm3::kLightMillisecond + 0x80000 * 0.02)).pseudorange);
+  EXPECT_EQ(EncodeOne(Satellite(2, 70 * kMetresPerMillisecond)).l1.phaserangeMinusPseudorange, 0.0);
+  EXPECT_TRUE(EncodeOne(Satellite(3, 70 * kMetresPerMillisecond + 0x80000 * 0.02)).pseudorange);
 
   satellite.observables.l1.carrierPhase = 0;
   satellite.observables.l1.snr = 70;

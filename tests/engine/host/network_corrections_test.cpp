@@ -36,7 +36,7 @@ class NetworkCorrections : public testing::Test {
 
   /// The last satellite's gradients are of another ephemeris than the base's.
   void SendArea(double time) {
-    Rtcm23AreaCorrections message{.satelliteMask = FirstGps(6).Mask(GnssSystem::Gps)};
+    Rtcm23AreaCorrections message;
     area_.SetEpoch(time);
     for (const SvIndex sv : FirstGps(6)) {
       message.satellites.push_back(

@@ -36,8 +36,8 @@ class Intake : public testing::Test, public BaseSbasMonitor {
     Rtcm3Observations message{number, stationId, static_cast<WeekMs>(sky::MillisecondsOfWeek(now_))};
     for (const sky::Observation& seen : sky_.Observe(station_, now_).observations) {
       message.satellites.push_back({.id = seen.prn,
-                                    .pseudorange = std::fmod(seen.l1.code, rtcm3::kLightMillisecond),
-                                    .lightMilliseconds = static_cast<int>(seen.l1.code / rtcm3::kLightMillisecond),
+                                    .pseudorange = std::fmod(seen.l1.code, kMetresPerMillisecond),
+                                    .lightMilliseconds = static_cast<int>(seen.l1.code / kMetresPerMillisecond),
                                     .l1 = {.phaserangeMinusPseudorange = 1.5, .lock = 40}});
     }
     return message;

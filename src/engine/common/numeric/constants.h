@@ -6,6 +6,8 @@ namespace plotvista::engine {
 
 inline constexpr double kSpeedOfLight = 299792458.0;
 
+/// The range of one millisecond: the step by which receivers set their clocks, and the modulus of an RTCM 3 range.
+inline constexpr double kMetresPerMillisecond = kSpeedOfLight / 1000;
 inline constexpr double kWgs84SemiMajorAxis = 6378137.0;
 inline constexpr double kWgs84Flattening = 1 / 298.257223563;
 inline constexpr double kEarthRotationRate = 7.2921151467e-5;  ///< rad/s
@@ -31,7 +33,6 @@ inline constexpr double kL2Frequency = 1227.60e6;
 inline constexpr double kL1Wavelength = kSpeedOfLight / kL1Frequency;      ///< 0.1903 m
 inline constexpr double kL2Wavelength = kSpeedOfLight / kL2Frequency;      ///< 0.2442 m
 inline constexpr double kL1CyclesPerMetre = kL1Frequency / kSpeedOfLight;  ///< 5.2550
-inline constexpr double kL2CyclesPerMetre = kL2Frequency / kSpeedOfLight;  ///< 4.0948
 /// Turns a variance in square metres into square L1 cycles: 27.615.
 inline constexpr double kL1CyclesPerMetreSquared = kL1CyclesPerMetre * kL1CyclesPerMetre;
 
@@ -52,6 +53,7 @@ constexpr double GlonassFrequency(Band band, int channel) {
 }
 
 inline constexpr double kPpm = 1e-6;
+inline constexpr double kMetresPerMillimetre = 0.001;
 
 constexpr double Square(double x) { return x * x; }
 

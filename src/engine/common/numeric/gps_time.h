@@ -71,9 +71,12 @@ inline WeekMs ToWeekMs(double seconds) {
   return static_cast<WeekMs>(rest < 0 ? rest + kMillisecondsPerWeek : rest);
 }
 
+/// A configured duration, cut to whole milliseconds. It may be of any size, so it stays a double.
+inline double WholeMs(double seconds) { return std::trunc(seconds * 1000); }
+
 /// Whether the time is a multiple of a period, cut to whole milliseconds. Always, for less than one of them.
 inline bool IsOnPeriod(WeekMs time, double seconds) {
-  const double period = std::trunc(seconds * 1000);
+  const double period = WholeMs(seconds);
   return period < 1 || std::fmod(time, period) == 0;
 }
 

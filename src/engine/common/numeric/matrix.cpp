@@ -29,26 +29,11 @@ double Matrix::ColumnDot(int column, Doubles v) const {
   return sum;
 }
 
-void Matrix::AssignProduct(const Matrix& a, const Matrix& b) {
-  assert(a.Columns() == b.Rows());
-  Reset(a.Rows(), b.Columns());
-  for (int r = 0; r < rows_; ++r) {
-    for (int k = 0; k < b.Rows(); ++k) AddScaled((*this)[r], a(r, k), b[k]);
-  }
-}
-
 void Matrix::AssignProduct(const Matrix& a, const PackedSymMatrix& p) {
   assert(a.Columns() == p.Dimension());
   Reset(a.Rows(), p.Dimension());
   for (int r = 0; r < rows_; ++r) {
     for (int c = 0; c < columns_; ++c) (*this)(r, c) = p.RowDot(c, a[r]);
-  }
-}
-
-void Matrix::AssignTransposed(const Matrix& a) {
-  Reset(a.Columns(), a.Rows());
-  for (int r = 0; r < rows_; ++r) {
-    for (int c = 0; c < columns_; ++c) (*this)(r, c) = a(c, r);
   }
 }
 

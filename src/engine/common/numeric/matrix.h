@@ -36,11 +36,8 @@ class Matrix {
   /// The product of one column with `v`.
   double ColumnDot(int column, Doubles v) const;
 
-  /// this = a * b
-  void AssignProduct(const Matrix& a, const Matrix& b);
   /// this = a * p
   void AssignProduct(const Matrix& a, const PackedSymMatrix& p);
-  void AssignTransposed(const Matrix& a);
 
  private:
   int RowStart(int row) const {

@@ -19,6 +19,8 @@ namespace plotvista::engine {
 inline constexpr int kSatellitesPerSystem = 32;
 inline constexpr int kSatelliteCount = 3 * kSatellitesPerSystem;
 inline constexpr int kFirstSbasPrn = 120;
+/// Satellites: one for each coordinate, and one for the receiver's clock.
+inline constexpr int kFewestForPosition = 4;
 
 /// In the order of their indexes.
 enum class GnssSystem : std::uint8_t { Gps, Sbas, Glonass };

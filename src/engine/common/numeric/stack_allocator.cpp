@@ -5,7 +5,7 @@
 
 namespace plotvista::engine {
 
-double* StackAllocator::Allocate(int count) {
+double* StackAllocator::AllocDoubles(int count) {
   assert(count >= 0);
   const int capacity = static_cast<int>(storage_.size());
   if (count > capacity - top_) {
@@ -16,10 +16,11 @@ double* StackAllocator::Allocate(int count) {
   return storage_.data() + (top_ - count);
 }
 
-void StackAllocator::Free(const double* block, int count) {
+void StackAllocator::FreeDoubles(const double* block, int count) {
   const int start = static_cast<int>(block - storage_.data());
-  if (start + count != top_)
+  if (start + count != top_) {
     log_.Print("\n>>!!<< Allocator[%d] orderError: %d used %d freed\n", id_, count, top_ - start);
+  }
   top_ = std::min(top_, start);
 }
 

@@ -16,7 +16,7 @@ class StackAllocator {
   /// is logged and the block comes from the heap: slow, but still correct.
   class Block {
    public:
-    Block(StackAllocator& allocator, int size) : allocator_(allocator), size_(size), data_(allocator.Allocate(size)) {
+    Block(StackAllocator& allocator, int size) : allocator_(allocator), size_(size), data_(allocator.AllocDoubles(size)) {
       if (data_ != nullptr) return;
       spill_ = std::make_unique<double[]>(size);
       data_ = spill_.get();
@@ -24,7 +24,7 @@ class StackAllocator {
     Block(const Block&) = delete;
     Block& operator=(const Block&) = delete;
     ~Block() {
-      if (!spill_) allocator_.Free(data_, size_);
+      if (!spill_) allocator_.FreeDoubles(data_, size_);
     }
 
     double* data() const { return data_; }
@@ -47,8 +47,8 @@ class StackAllocator {
   int Used() const { return top_; }
 
  private:
-  double* Allocate(int count);
-  void Free(const double* block, int count);
+  double* AllocDoubles(int count);
+  void FreeDoubles(const double* block, int count);
 
   std::span<double> storage_;
   EngineLog log_;
@@ -57,13 +57,13 @@ class StackAllocator {
 };
 
 /// An allocator together with its storage: a member of a filter, or a local for a small computation.
-template <std::size_t Doubles>
+template <std::size_t Capacity>
 class Arena : public StackAllocator {
  public:
-  explicit Arena(EngineLog log = {}, int id = 0) : StackAllocator({doubles_, Doubles}, log, id) {}
+  explicit Arena(EngineLog log = {}, int id = 0) : StackAllocator({doubles_, Capacity}, log, id) {}
 
  private:
-  double doubles_[Doubles];
+  double doubles_[Capacity];
 };
 
 }  // namespace plotvista::engine

@@ -32,11 +32,6 @@ class SvSet {
   }
   static constexpr SvSet All() { return ~SvSet(); }
 
-  /// The members of one system, each as the bit of its offset.
-  constexpr std::uint32_t Mask(GnssSystem system) const {
-    if (system == GnssSystem::Glonass) return high_;
-    return static_cast<std::uint32_t>(low_ >> (system == GnssSystem::Sbas ? kSatellitesPerSystem : 0));
-  }
 
   constexpr bool Test(SvIndex sv) const { return (*this & Only(sv)).Any(); }
   constexpr bool Any() const { return (low_ | high_) != 0; }

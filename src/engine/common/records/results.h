@@ -24,6 +24,7 @@ struct UpdateSummary {
   double rms = 0;  ///< Of the post-fit residuals.
 };
 
+/// Post-fit residuals, in metres.
 struct ResidualList {
   SvSet satellites;
   BoundedVector<double, kMaxResultResiduals> values;  ///< Of the first satellites, in ascending order.
@@ -34,6 +35,7 @@ struct ResidualList {
   }
 };
 
+/// The RTK core's answer for one pair of epochs.
 struct RtkEpochResult {
   bool valid = false;  ///< Otherwise only the time is filled.
   RtkStatus status = RtkStatus::None;
@@ -68,6 +70,7 @@ struct KfpSatellite {
   double residual = 0;  ///< Of the code, post-fit.
 };
 
+/// The position filter's answer for one rover epoch.
 struct KfpSolution {
   bool valid = false;  ///< Otherwise only the time is filled.
   WeekMs time = 0;

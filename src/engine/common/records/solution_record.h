@@ -8,7 +8,7 @@
 
 namespace plotvista::engine {
 
-/// The numbers appear in the output sentences.
+/// The kind of a solution.
 enum class SolutionIndicator { Autonomous, Differential, Sbas, RtkFloat, RtkFixed };
 
 /// A solution as it leaves the engine: SI units, radians, WGS 84. What a kind of solution does not have stays 0.

@@ -11,7 +11,6 @@
 namespace plotvista::engine {
 namespace {
 
-constexpr double kMetresPerMillimetre = 0.001;
 constexpr double kVariationStepDegrees = 5;
 constexpr double kNominalSatelliteRange = 2e7;
 constexpr std::size_t kLinesPerBand = 3;

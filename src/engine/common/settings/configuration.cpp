@@ -25,10 +25,10 @@ void ReadParameterFiles(const ReadTextFile& readFile, EngineConfiguration& confi
   ReadParameterFile(readFile, names.ppTstFile, configuration.ppTst);
   ReadParameterFile(readFile, names.fstFile, configuration.fst);
   if (!ReadParameterFile(readFile, names.arrowFile, configuration.arrow) && configuration.main.arrowOperation) {
-    configuration.warnings.push_back("Arrow option is ON, but arrow file is missing: " + names.arrowFile);
+    configuration.notices += "Arrow option is ON, but arrow file is missing: " + names.arrowFile + '\n';
   }
   if (!ReadParameterFile(readFile, names.kfpFile, configuration.kfp)) {
-    configuration.warnings.push_back("Error reading kfp ini file");
+    configuration.errors += "Error reading kfp ini file\n";
   }
 }
 
@@ -82,8 +82,9 @@ EngineConfiguration LoadConfiguration(const ReadTextFile& readFile) {
   const auto textOf = [&](std::string_view path) { return readFile(path).value_or(""); };
   const DataInSettings& names = configuration.dataIn;
   configuration.basePosition = ParseBasePosition(textOf(names.baseCoordinateFile));
-  if (configuration.main.kpiInitialisation)
+  if (configuration.main.kpiInitialisation) {
     configuration.knownBaseline = ParseKnownBaseline(textOf(names.baselineFile));
+  }
 
   const std::string antennas = textOf(names.antennaFile);
   configuration.baseAntenna = ReadAntennaInfo(antennas, names.baseAntenna);

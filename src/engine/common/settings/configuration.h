@@ -4,7 +4,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "engine/common/numeric/gps_time.h"
 #include "engine/common/numeric/vector3.h"
@@ -46,7 +45,9 @@ struct EngineConfiguration {
   std::optional<KnownBaseline> knownBaseline;
   std::optional<AntennaInfoRecord> baseAntenna;
   std::optional<AntennaInfoRecord> roverAntenna;
-  std::vector<std::string> warnings;  ///< Lines for the user, about files that are missing.
+  // Lines about files that are missing, for standard output and for standard error.
+  std::string notices;
+  std::string errors;
 
   RtkWorkingSettings WorkingSettings() const;
   /// Nothing when there is to be no automatic reset.

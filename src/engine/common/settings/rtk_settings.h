@@ -69,8 +69,6 @@ struct SuppSettings {
   int multipathCorrelationTime = 100;
 
   // Combinations.
-  int primaryBand = 1;
-  int codeCombination = 2;
   int carrierCombination = 1;  ///< 2 decorrelates with a computed alpha, the others with the preset one.
   double presetAlpha = 0.0;
   double decorrIonospherePpm = 0.0;
@@ -79,8 +77,6 @@ struct SuppSettings {
   double decorrOrbitPpm = 0.0;
 
   // Network corrections.
-  bool useSatellitesWithoutFkp = true;
-  bool trustZeroFkp = true;
   double ionosphereScaleWithFkp = 1.0;
   double covarianceScaleWithoutFkp = 1.0;
 
@@ -95,8 +91,6 @@ struct SuppSettings {
   int partialFixMinTime = 100;
   double partialFixMaxSigma = 0.5;
   double partialFixThresholdFactor = 1.5;
-  bool searchGpsGlonassReferences = false;
-  double gpsGlonassBiasTolerance = 0.1;  ///< Cycles.
 
   // Ionosphere.
   double ionospherePpm = 1.5;
@@ -121,8 +115,6 @@ struct SuppSettings {
   double phaseCenterDrift = 1e-10;
   int maxPhaseCenterAge = 1800;
   double codeBiasSigma = 10.0;
-  double glonassChannelCodeSigma = 3.0;
-  double glonassChannelCarrierSigma = 0.01;  ///< Cycles.
   double codeBiasDrift = 1e-06;
   double commonAmbiguityDrift = 10.0;
   double independentAmbiguityDrift = 1e-10;
@@ -140,21 +132,18 @@ struct SuppSettings {
   int maxCarrierSkipCount = 5;
   int maxSlipsToIsolate = 3;
   double slipThresholdFactor = 0.5;
-  double slipFixTolerance = 0.05;  ///< Cycles.
   int maxOutliersToIsolate = 3;
   double outlierThresholdFactor = 2.0;
 
   // SBAS and GLONASS biases.
   double sbasCodeBiasSigma = 5.0;
-  double sbasCarrierBiasSigma = 0.0;
   double sbasCodeBiasCorrelationTime = 100.0;
-  double sbasCarrierBiasCorrelationTime = 0.0;
   double glonassCodeBiasSigma = 5.0;
   double glonassCodeBiasCorrelationTime = 1000.0;
 
   bool josephUpdate = false;
 
-  // Code smoothing.
+  // Code smoothing. The smoothers are set up with these, but not fed.
   int smoothingAlgorithm = 1;  ///< 0 none, 1 first order by both carriers, 2 second order by its own.
   bool smoothBaseData = true;
   int secondOrderSmoothingTime = 600;
@@ -163,13 +152,24 @@ struct SuppSettings {
   int caP1SatelliteBiasTime = 10000;
   double caP1CombinationFactor = 0.0;  ///< Calibrators are needed unless it is 0 or 1.
 
-  // Base data; SNR masks are dB-Hz.
+  bool rAdaptation = false;  ///< Scale the measurement noise by the health statistic.
+
+  // Accepted and kept; nothing reads these.
+  int primaryBand = 1;
+  int codeCombination = 2;
+  bool useSatellitesWithoutFkp = true;
+  bool trustZeroFkp = true;
+  bool searchGpsGlonassReferences = false;
+  double gpsGlonassBiasTolerance = 0.1;  ///< Cycles.
+  double glonassChannelCodeSigma = 3.0;
+  double glonassChannelCarrierSigma = 0.01;  ///< Cycles.
+  double slipFixTolerance = 0.05;  ///< Cycles.
+  double sbasCarrierBiasSigma = 0.0;
+  double sbasCarrierBiasCorrelationTime = 0.0;
   int baseGpsSnrMask = 33;
   int baseGlonassSnrMask = 33;
   int baseSbasSnrMask = 30;
   int baseSmoothCountMask = 30;
-
-  bool rAdaptation = false;  ///< Scale the measurement noise by the health statistic.
 };
 
 /// "arrow.in": the baseline between two antennas on one rigid body.

@@ -119,9 +119,7 @@ Rtcm23AreaCorrections ReadAreaCorrectionsBody(const Rtcm23Header& header, BitRea
       .header = header, .subId = in.Unsigned(5), .multipleMessage = in.Flag(), .dataSetNumber = in.Unsigned(2)};
   const std::uint64_t announced = in.ReadBits(kGpsSatellites);
   for (int bit = 0; bit < kGpsSatellites && in.BitsAhead() >= kAreaEntryBits; ++bit) {
-    const std::uint32_t satellite = std::uint32_t{1} << bit;
-    if ((announced & satellite) == 0) continue;
-    if (message.satellites.push_back(ReadAreaSatellite(in, bit + 1))) message.satelliteMask |= satellite;
+    if ((announced >> bit & 1) != 0) message.satellites.push_back(ReadAreaSatellite(in, bit + 1));
   }
   return message;
 }

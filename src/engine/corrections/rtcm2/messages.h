@@ -188,8 +188,7 @@ struct Rtcm23AreaCorrections {
   int subId = 0;
   bool multipleMessage = false;
   int dataSetNumber = 0;
-  std::uint32_t satelliteMask = 0;  ///< bit PRN - 1 for each of `satellites`, which are in ascending order
-  BoundedVector<Rtcm23AreaSatellite, 12> satellites;
+  BoundedVector<Rtcm23AreaSatellite, 12> satellites;  ///< in ascending order
 };
 
 /// A sound message that only counts for its time: types 48 to 50, and a type 59 that holds no area corrections.

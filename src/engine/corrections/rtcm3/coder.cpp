@@ -113,9 +113,9 @@ Rtcm3Observations RTCM30Coder::BuildObservations(int number, const GppEpoch& epo
 
 Rtcm3Satellite RTCM30Coder::BuildEntry(int id, const GppSatellite& satellite) {
   const auto& [l1, l2] = satellite.observables;
-  const double lightMilliseconds = std::floor(l1.Pseudorange() / kLightMillisecond);
-  const double rest = RoundPseudorange(l1.Pseudorange() - lightMilliseconds * kLightMillisecond);
-  const double sent = lightMilliseconds * kLightMillisecond + rest;
+  const double lightMilliseconds = std::floor(l1.Pseudorange() / kMetresPerMillisecond);
+  const double rest = RoundPseudorange(l1.Pseudorange() - lightMilliseconds * kMetresPerMillisecond);
+  const double sent = lightMilliseconds * kMetresPerMillisecond + rest;
 
   PerBand<Continuity>& continuity = continuity_[ToSvIndex(satellite.number)];
   Rtcm3Satellite entry{.id = id,

@@ -36,8 +36,6 @@ inline constexpr int kNetworkCombined = 1017;
 /// The satellite id of SBAS PRN 120; ids 1 to 32 are GPS PRNs.
 inline constexpr int kFirstSbasId = 40;
 
-/// The modulus of a GPS pseudorange, m.
-inline constexpr double kLightMillisecond = kSpeedOfLight / 1000;
 
 }  // namespace rtcm3
 

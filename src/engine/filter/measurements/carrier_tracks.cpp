@@ -8,7 +8,6 @@
 namespace plotvista::engine {
 namespace {
 
-constexpr double kMetresPerMillisecond = kSpeedOfLight / 1000;
 constexpr int kMaxJumpMilliseconds = 20;
 
 }  // namespace

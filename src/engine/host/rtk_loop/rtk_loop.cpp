@@ -10,8 +10,6 @@ namespace {
 
 constexpr const char* kResetMessage = "\n-------AUTO_RESET_MESSAGE--------\n";
 
-double WholeMs(double seconds) { return std::trunc(seconds * 1000); }
-
 /// The simulated link sends only some epochs, and is down at the start of each of its periods.
 bool PassesLink(const PpTstSettings& link, WeekMs time) {
   const double period = WholeMs(link.dropoutPeriod);

@@ -7,7 +7,6 @@
 namespace plotvista::engine {
 namespace {
 
-constexpr int kFewestForPosition = 4;
 /// Up to this many satellites the residuals show little of an error, so their limits are tighter.
 constexpr int kWeakRedundancy = 5;
 

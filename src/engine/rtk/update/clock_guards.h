@@ -9,9 +9,6 @@
 
 namespace plotvista::engine {
 
-/// The range of one millisecond: the step by which receivers set their clocks.
-inline constexpr double kMetresPerMillisecond = kSpeedOfLight / 1000;
-
 /// To the nearest, and at most a week either way.
 int wholeMilliseconds(double metres);
 

@@ -24,7 +24,6 @@ bool AntennaCalibration::SetByName(std::string_view name) {
 
 Vector3 AntennaCalibration::CorrectToL1Phase(const Vector3& referencePoint) const {
   if (!row_) return referencePoint;
-  constexpr double kMetresPerMillimetre = 0.001;
   const Llh place = EcefToLlh(referencePoint);
   const Vector3 local = row_->calibration.l1.offset * kMetresPerMillimetre;
   const Vector3 offset = LocalAxes(place.latitude, place.longitude) * local;

@@ -156,7 +156,7 @@ AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& mess
     BaseSatellite record = NewRecord(*sv);
     BaseSignal& signal = record.signal.l1;
     const std::optional<double>& carrierLead = entry.l1.phaserangeMinusPseudorange;
-    signal.code = *entry.pseudorange + entry.lightMilliseconds * rtcm3::kLightMillisecond;
+    signal.code = *entry.pseudorange + entry.lightMilliseconds * kMetresPerMillisecond;
     if (carrierLead) signal.carrier = (*carrierLead + signal.code) * kL1CyclesPerMetre;
 
     Continuity& continuity = continuity_[*sv];

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/angles.h"
-#include "engine/corrections/rtcm3/messages.h"
 #include "engine/orbits/geodesy/coordinates.h"
 
 namespace plotvista::engine {
@@ -26,7 +25,7 @@ void EpochReduction::RestoreMilliseconds(BaseEpoch& epoch) const {
   for (const SvIndex sv : epoch.sets.code.l1) {
     if (const auto state = StateOrDrop(epoch, sv)) {
       const double missing = ExpectedRange(*state) - epoch.satellites[sv].signal.l1.code;
-      AddToRanges(epoch, sv, std::round(missing / rtcm3::kLightMillisecond) * rtcm3::kLightMillisecond);
+      AddToRanges(epoch, sv, std::round(missing / kMetresPerMillisecond) * kMetresPerMillisecond);
     }
   }
 }
