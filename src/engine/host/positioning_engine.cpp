@@ -124,6 +124,7 @@ void PositioningEngine::CloseLog() { parts_->logWriter.Close(); }
 bool PositioningEngine::SbasMonitorTick() { return parts_->sbasMonitor.Tick(); }
 SbasCommand PositioningEngine::TakeSbasCommand() { return parts_->sbasMonitor.TakeCommand(); }
 void PositioningEngine::SetCurrentSbasMode(SbasMode mode) { parts_->sbasMonitor.SetMode(mode); }
+SbasMode PositioningEngine::GetCurrentSbasMode() const { return parts_->sbasMonitor.Mode(); }
 bool PositioningEngine::NmsCheck() { return parts_->nms.NmsCheck(); }
 
 void PositioningEngine::SetRtcm3Callback(Rtcm3Callback callback) {

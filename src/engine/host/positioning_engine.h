@@ -84,6 +84,7 @@ class PositioningEngine {
   /// Empty when none waits.
   SbasCommand TakeSbasCommand();
   void SetCurrentSbasMode(SbasMode mode);
+  SbasMode GetCurrentSbasMode() const;
   /// To be called after each solution. True, once, when the receiver's ranges have been impossible for ten epochs and
   /// it must be initialised again.
   bool NmsCheck();

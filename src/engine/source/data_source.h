@@ -14,7 +14,8 @@ struct BroadcastEphemeris {
   std::variant<GpsEphemeris, GloEphemeris, SbasEphemeris> orbit;
 };
 
-struct IonoUtcParameters {
+/// What the engine uses of the receiver's ION message.
+struct IonoUtcBlock {
   KlobucharCoefficients klobuchar;
   int leapSeconds = kDefaultLeapSeconds;  ///< GPS time less UTC.
 
@@ -30,7 +31,7 @@ class DataSource {
   /// The epoch as it was measured: without its week, the satellites' states and the event counters.
   virtual void AddRawData(const RoverRawEpoch& epoch) = 0;
   virtual void AddEphemeris(const BroadcastEphemeris& ephemeris) = 0;
-  virtual void SetIonoUtc(const IonoUtcParameters& parameters) = 0;
+  virtual void SetIonoUtc(const IonoUtcBlock& parameters) = 0;
   virtual void AddSbasInf(const SbaInfMessage& message) = 0;
   virtual void AddSbasDat(const SbaDatMessage& message) = 0;
 };

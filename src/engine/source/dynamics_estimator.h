@@ -28,6 +28,7 @@ class DynamicsEstimator {
  private:
   static constexpr double kWindowSeconds = 10;
   static constexpr int kClassCount = 7;
+  static constexpr int kMaxCarriers = 12;
 
   struct Carrier {
     SvNumber number;
@@ -42,7 +43,7 @@ class DynamicsEstimator {
 
   EngineLog log_;
   GpsTime previousTime_;
-  BoundedVector<Carrier, 12> previous_;
+  BoundedVector<Carrier, kMaxCarriers> previous_;
   std::array<double, kClassCount> sinceSeen_;  ///< Seconds, for each class.
   DynamicsModel model_ = kInitialModel;
 };

@@ -46,7 +46,7 @@ class EpochQueue {
   int& Cursor(EpochReader reader) { return cursors_[static_cast<int>(reader)]; }
 
   std::array<Record, kSlotCount> slots_{};
-  std::array<int, 3> cursors_{};
+  std::array<int, static_cast<int>(EpochReader::BaseStation) + 1> cursors_{};
   int write_ = 0;
 };
 

@@ -26,7 +26,7 @@ bool RawDataSource::WaitForWork(EpochReader reader, const std::stop_token& stop)
   return !stop.stop_requested();
 }
 
-std::optional<IonoUtcParameters> RawDataSource::GetIonoUtc() const {
+std::optional<IonoUtcBlock> RawDataSource::GetIonoUtc() const {
   const auto lock = Lock();
   return ionoUtc_.IsEmpty() ? std::nullopt : std::optional(ionoUtc_);
 }
@@ -101,7 +101,7 @@ bool RawDataSource::TakeRover(EpochReader reader, RoverRawEpoch& epoch) {
 }
 
 SbasResult RawDataSource::ComputeSbasCorrections(const SbasRequest& request) {
-  return sbas_.Compute(request, GetIonoUtc().value_or(IonoUtcParameters{}).klobuchar);
+  return sbas_.Compute(request, GetIonoUtc().value_or(IonoUtcBlock{}).klobuchar);
 }
 
 void RawDataSource::SetIonoModelEpoch(GpsTime time) {

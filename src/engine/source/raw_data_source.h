@@ -49,7 +49,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   /// A GPS ephemeris also tells the week of the epochs that follow.
   void AddEphemeris(const BroadcastEphemeris& ephemeris) override;
   /// Empty parameters are ignored.
-  void SetIonoUtc(const IonoUtcParameters& parameters) override;
+  void SetIonoUtc(const IonoUtcBlock& parameters) override;
   void AddSbasInf(const SbaInfMessage& message) override { sbas_.Select(message); }
   void AddSbasDat(const SbaDatMessage& message) override;
 
@@ -82,7 +82,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
 
   const EphemerisContainer& Ephemerides() const { return ephemerides_; }
   /// Nothing until the receiver has sent them.
-  std::optional<IonoUtcParameters> GetIonoUtc() const;
+  std::optional<IonoUtcBlock> GetIonoUtc() const;
   /// How the rover moved at one of its last ten epochs.
   DynamicsModel GetDynamicsIndex(GpsTime time) const;
 
@@ -168,7 +168,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   EpochQueue<BaseEpoch> baseQueue_;
   GpsTime referenceTime_{-1, -1};  ///< Gives epochs their week.
   GpsTime earliestFrontTime_;
-  IonoUtcParameters ionoUtc_;
+  IonoUtcBlock ionoUtc_;
 
   double lastRoverSeconds_ = -1;
   int warmUpCount_ = 1;  ///< 0 once the warm-up is over.

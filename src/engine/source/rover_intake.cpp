@@ -109,13 +109,13 @@ void RawDataSource::AddEphemeris(const BroadcastEphemeris& ephemeris) {
   }
 }
 
-void RawDataSource::SetIonoUtc(const IonoUtcParameters& parameters) {
+void RawDataSource::SetIonoUtc(const IonoUtcBlock& parameters) {
   const auto lock = Lock();
   if (!parameters.IsEmpty()) ionoUtc_ = parameters;
 }
 
 void RawDataSource::AddSbasDat(const SbaDatMessage& message) {
-  sbas_.Add(message, GetLastRoverTime(), GetIonoUtc().value_or(IonoUtcParameters{}).leapSeconds);
+  sbas_.Add(message, GetLastRoverTime(), GetIonoUtc().value_or(IonoUtcBlock{}).leapSeconds);
 }
 
 }  // namespace plotvista::engine

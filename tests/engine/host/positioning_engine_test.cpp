@@ -192,6 +192,14 @@ TEST_F(Engine, AsksForARestartWhenTheRangesAreImpossible) {
   EXPECT_TRUE(engine_.NmsCheck());
 }
 
+TEST_F(Engine, ProposesTheSbasCommandOfItsMode) {
+  EXPECT_EQ(engine_.GetCurrentSbasMode(), SbasMode::ByCorrections);
+  engine_.SetCurrentSbasMode(SbasMode::ByEphemerides);
+  EXPECT_EQ(engine_.GetCurrentSbasMode(), SbasMode::ByEphemerides);
+  for (int solution = 0; solution < 60; ++solution) engine_.SbasMonitorTick();
+  EXPECT_EQ(engine_.TakeSbasCommand(), "$DIRAD,SBA,AUT,EPH\r\n");
+}
+
 TEST_F(Engine, LogsItsInputSettingsAndSolutions) {
   const solve::EngineInput input = survey_.Input(21);
   engine_.Start();

@@ -16,7 +16,8 @@ class StackAllocator {
   /// is logged and the block comes from the heap: slow, but still correct.
   class Block {
    public:
-    Block(StackAllocator& allocator, int size) : allocator_(allocator), size_(size), data_(allocator.AllocDoubles(size)) {
+    Block(StackAllocator& allocator, int size)
+        : allocator_(allocator), size_(size), data_(allocator.AllocDoubles(size)) {
       if (data_ != nullptr) return;
       spill_ = std::make_unique<double[]>(size);
       data_ = spill_.get();

@@ -32,7 +32,6 @@ class SvSet {
   }
   static constexpr SvSet All() { return ~SvSet(); }
 
-
   constexpr bool Test(SvIndex sv) const { return (*this & Only(sv)).Any(); }
   constexpr bool Any() const { return (low_ | high_) != 0; }
   constexpr bool Empty() const { return !Any(); }

@@ -163,7 +163,7 @@ struct SuppSettings {
   double gpsGlonassBiasTolerance = 0.1;  ///< Cycles.
   double glonassChannelCodeSigma = 3.0;
   double glonassChannelCarrierSigma = 0.01;  ///< Cycles.
-  double slipFixTolerance = 0.05;  ///< Cycles.
+  double slipFixTolerance = 0.05;            ///< Cycles.
   double sbasCarrierBiasSigma = 0.0;
   double sbasCarrierBiasCorrelationTime = 0.0;
   int baseGpsSnrMask = 33;

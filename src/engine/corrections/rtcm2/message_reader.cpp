@@ -41,9 +41,11 @@ constexpr std::array<Rtcm23MessageRule, 16> kRtcm23MessageTable{{
 /// Moves the satellites of `sbas` into `message` when both are of one station and time, and drops them otherwise.
 template <typename Record>
 bool AttachSbas(Record& sbas, Record& message) {
+  constexpr double kSameZCount = 0.1;              // s
+  constexpr double kSameTimeOfMeasurement = 0.01;  // s
   const bool belongs = sbas.header.stationId == message.header.stationId &&
-                       std::abs(sbas.header.zCount - message.header.zCount) < 0.1 &&
-                       std::abs(sbas.timeOfMeasurement - message.timeOfMeasurement) < 0.01;
+                       std::abs(sbas.header.zCount - message.header.zCount) < kSameZCount &&
+                       std::abs(sbas.timeOfMeasurement - message.timeOfMeasurement) < kSameTimeOfMeasurement;
   if (belongs) message.sbasSatellites = sbas.satellites;
   sbas.satellites.clear();
   return belongs;

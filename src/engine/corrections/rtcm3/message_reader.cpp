@@ -17,6 +17,11 @@ constexpr Field kGlonassPseudorange{25, 0.02};
 
 constexpr int kNetworkIdBits = 8;
 constexpr int kSubnetworkIdBits = 4;
+constexpr int kAuxStationCountBits = 5;
+constexpr int kNetworkSatelliteCountBits = 4;
+constexpr int kAmbiguityStatusBits = 2;
+constexpr int kNonSyncCountBits = 3;
+constexpr int kIodeBits = 8;
 constexpr Field kLatitudeDifference{20, 25e-6};
 constexpr Field kLongitudeDifference{21, 25e-6};
 constexpr Field kHeightDifference{23, 0.001};
@@ -108,7 +113,7 @@ Rtcm3Antenna ReadAntenna(BitReader& in, int number) {
 Rtcm3AuxStation ReadAuxStation(BitReader& in) {
   return {.networkId = in.Unsigned(kNetworkIdBits),
           .subnetworkId = in.Unsigned(kSubnetworkIdBits),
-          .auxStationCount = in.Unsigned(5),
+          .auxStationCount = in.Unsigned(kAuxStationCountBits),
           .masterStationId = in.Unsigned(kStationIdBits),
           .auxStationId = in.Unsigned(kStationIdBits),
           .latitudeDifference = ReadSigned(in, kLatitudeDifference),
@@ -117,11 +122,12 @@ Rtcm3AuxStation ReadAuxStation(BitReader& in) {
 }
 
 Rtcm3NetworkSatellite ReadNetworkSatellite(BitReader& in, int number) {
-  Rtcm3NetworkSatellite satellite{
-      .id = in.Unsigned(kSatelliteIdBits), .ambiguityStatus = in.Unsigned(2), .nonSyncCount = in.Unsigned(3)};
+  Rtcm3NetworkSatellite satellite{.id = in.Unsigned(kSatelliteIdBits),
+                                  .ambiguityStatus = in.Unsigned(kAmbiguityStatusBits),
+                                  .nonSyncCount = in.Unsigned(kNonSyncCountBits)};
   if (number != kNetworkIono) {
     satellite.geometric = static_cast<float>(ReadSigned(in, kCorrectionDifference));
-    satellite.iode = in.Unsigned(8);
+    satellite.iode = in.Unsigned(kIodeBits);
   }
   if (number != kNetworkGeometric) satellite.ionospheric = static_cast<float>(ReadSigned(in, kCorrectionDifference));
   return satellite;
@@ -135,7 +141,7 @@ Rtcm3NetworkCorrections ReadNetworkCorrections(BitReader& in, int number) {
                                   .multipleMessage = in.Flag(),
                                   .masterStationId = in.Unsigned(kStationIdBits),
                                   .auxStationId = in.Unsigned(kStationIdBits)};
-  const int count = in.Unsigned(4);
+  const int count = in.Unsigned(kNetworkSatelliteCountBits);
   for (int i = 0; i < count; ++i) message.satellites.push_back(ReadNetworkSatellite(in, number));
   return message;
 }

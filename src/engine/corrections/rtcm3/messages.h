@@ -36,7 +36,6 @@ inline constexpr int kNetworkCombined = 1017;
 /// The satellite id of SBAS PRN 120; ids 1 to 32 are GPS PRNs.
 inline constexpr int kFirstSbasId = 40;
 
-
 }  // namespace rtcm3
 
 /// One carrier of an observed satellite.

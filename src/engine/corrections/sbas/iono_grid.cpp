@@ -41,9 +41,11 @@ struct GridSquare {
 
 /// Poleward of 55 degrees the points lie 10 degrees apart; beyond 75 they form no squares.
 std::optional<GridSquare> GridCellsAround(PiercePoint place) {
+  constexpr double kEndOfSmallSquares = 55;
+  constexpr double kEndOfSquares = 75;
   const double fromEquator = std::abs(place.latitude);
-  if (!(fromEquator < 75)) return std::nullopt;
-  const int side = fromEquator < 55 ? kSpacing : 2 * kSpacing;
+  if (!(fromEquator < kEndOfSquares)) return std::nullopt;
+  const int side = fromEquator < kEndOfSmallSquares ? kSpacing : 2 * kSpacing;
   const auto roundDown = [side](double degrees) { return side * static_cast<int>(std::floor(degrees / side)); };
   return GridSquare{{roundDown(place.latitude - kSpacing) + kSpacing, roundDown(place.longitude)}, side};
 }
@@ -110,12 +112,13 @@ void SbasIonoGrid::MaintainGrid(SbasTime now, const KlobucharCoefficients& klobu
   constexpr double kGain = 0.05;
   for (int slot = 0; slot < kGeoSlotCount; ++slot) {
     std::optional<Vector3>& plane = planes_[slot];
-    if (const std::optional<Vector3> fit = FitPlane(slot, now)) plane = plane ? *plane + kGain * (*fit - *plane) : *fit;
+    if (const std::optional<Vector3> fit = SbasPlaneFit(slot, now))
+      plane = plane ? *plane + kGain * (*fit - *plane) : *fit;
   }
 }
 
 /// Through the differences between a slot's delays and the broadcast ones; a level one while there are few.
-std::optional<Vector3> SbasIonoGrid::FitPlane(int slot, SbasTime now) const {
+std::optional<Vector3> SbasIonoGrid::SbasPlaneFit(int slot, SbasTime now) const {
   constexpr int kMostForLevelPlane = 20;
   Arena<PackedSymMatrix::StorageFor(3)> arena;
   PackedSymMatrix normal(arena, 3);

@@ -51,7 +51,7 @@ class SbasIonoGrid {
   /// The factors of a plane's bias, column slope and row slope at a cell.
   static Vector3 PlaneTerms(int index);
   void MoveWindow(GridPoint origin);
-  std::optional<Vector3> FitPlane(int slot, SbasTime now) const;
+  std::optional<Vector3> SbasPlaneFit(int slot, SbasTime now) const;
   std::optional<VerticalDelay> FillCell(GridPoint point, const GeoRanking& ranking, SbasTime now);
 
   std::optional<GridPoint> origin_;

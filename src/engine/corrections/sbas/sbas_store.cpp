@@ -121,7 +121,7 @@ SbasCorrections SbasStore::ComputeEpochCorrections(const SbasRequest& request) {
     SbasCorrection& correction = corrections[i];
     correction = SatelliteResult(offers[i], ranking_, clockDifferences_);
     correction.recomputeOrbit = correction.longTerm && correction.issue != satellite.issue;
-    AddIonosphere(correction, request.receiver, satellite.direction, now);
+    SatelliteIono(correction, request.receiver, satellite.direction, now);
   }
   return corrections;
 }
@@ -139,7 +139,7 @@ SlotCorrections SbasStore::CollectOffers(const SbasSatelliteRequest& satellite, 
   return offers;
 }
 
-void SbasStore::AddIonosphere(SbasCorrection& correction, const Llh& receiver, AzimuthElevation direction,
+void SbasStore::SatelliteIono(SbasCorrection& correction, const Llh& receiver, AzimuthElevation direction,
                               SbasTime now) {
   const std::optional<VerticalDelay> delay = grid_.InterpolateIono(SbasPiercePoint(receiver, direction), ranking_, now);
   if (!delay) return;

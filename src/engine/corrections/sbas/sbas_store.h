@@ -37,7 +37,7 @@ class SbasStore {
   void StoreLongTerm(SbasChannel& channel, const SbasLongTermHalf& half);
   void StoreIonoDelays(SbasChannel& channel, const SbasIonoBlock& block);
   SlotCorrections CollectOffers(const SbasSatelliteRequest& satellite, SbasTime now);
-  void AddIonosphere(SbasCorrection& correction, const Llh& receiver, AzimuthElevation direction, SbasTime now);
+  void SatelliteIono(SbasCorrection& correction, const Llh& receiver, AzimuthElevation direction, SbasTime now);
 
   std::optional<SbasTime> messageTime_;
   bool heardAny_ = false;

@@ -9,7 +9,6 @@ namespace {
 
 constexpr std::uint32_t kTicksPerCheck = 60;
 constexpr std::uint32_t kTicksPerRepeat = 600;
-constexpr std::uint32_t kFreshAge = 300;
 
 /// Satellites that serve one region, by their numbers in the receiver (PRN - 87).
 constexpr std::array<int, 4> kPartnerRings[] = {{47, 35, 48, 51}, {33, 37, 39, 44}};
@@ -54,6 +53,11 @@ void SbasMonitor::SetMode(SbasMode mode) {
   mode_ = mode;
 }
 
+SbasMode SbasMonitor::Mode() const {
+  const std::lock_guard lock(mutex_);
+  return mode_;
+}
+
 std::array<BaseSbasMonitor::Usage, 2> SbasMonitor::GetSbasUsage() const {
   const std::lock_guard lock(mutex_);
   return usage_;
@@ -70,7 +74,7 @@ void SbasMonitor::SetBaseDataSbas(std::optional<SvIndex> first, std::optional<Sv
 SbasMonitor::Satellites SbasMonitor::SelectSbasPrns() {
   Satellites fresh;
   for (Usage& usage : usage_) {
-    if (usage.sv && usage.age < kFreshAge) fresh.push_back(*usage.sv);
+    if (usage.IsFresh()) fresh.push_back(*usage.sv);
     usage.age = std::min(usage.age + 1, kOldestAge);
   }
   return fresh;

@@ -19,6 +19,7 @@ class SbasMonitor final : public BaseSbasMonitor {
   bool Tick();
   SbasCommand TakeCommand();
   void SetMode(SbasMode mode);
+  SbasMode Mode() const;
 
   std::array<Usage, 2> GetSbasUsage() const override;
   void SetBaseDataSbas(std::optional<SvIndex> first, std::optional<SvIndex> second) override;

@@ -49,7 +49,7 @@ void SetRecordAccuracy(SolutionRecord& record, const Matrix3& covariance, const 
   record.posRmsV = Sigma(up);
 }
 
-void SetRecordBaseline(SolutionRecord& record, const Vector3& baseline, const Matrix3& localAxes) {
+void RotateToLocal(SolutionRecord& record, const Vector3& baseline, const Matrix3& localAxes) {
   const auto [north, east, up] = localAxes.Transposed() * baseline;
   record.baseline = baseline;
   record.baselineNorth = north;
@@ -109,7 +109,7 @@ SolutionRecord AssembleRtkRecord(const RtkEpochResult& result, const BaseStation
   SetRecordPosition(record, base.position + baseline, result.dop);
   SetRecordVelocity(record, result.velocity, localAxes);
   SetRecordAccuracy(record, result.positionCovariance, localAxes);
-  SetRecordBaseline(record, baseline, localAxes);
+  RotateToLocal(record, baseline, localAxes);
   SetBaseId(record, base.id);
   AddRtkSatellites(record, result, log);
   record.basePosition = base.position;

@@ -63,7 +63,7 @@ SolutionRecord RtkExtrapolator::Extrapolate(const KfpSolution& now, const Matrix
 
   SolutionRecord record = AssembleRtkRecord(moved, base_, localAxes, log);
   const int ageMs = AgeMs().value_or(0);
-  record.baseCorrAge = ageMs * 0.001;
+  record.baseCorrAge = ToSeconds(static_cast<WeekMs>(ageMs));
   if (ageMs > kLongestFixedAgeMs) record.posSolIndicator = SolutionIndicator::RtkFloat;
   return record;
 }

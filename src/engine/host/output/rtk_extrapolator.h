@@ -24,13 +24,15 @@ class RtkExtrapolator {
   SolutionRecord Extrapolate(const KfpSolution& now, const Matrix3& localAxes, EngineLog log = {}) const;
 
  private:
+  static constexpr std::size_t kSecondsKept = 10;
+
   void Accumulate(const KfpDisplacementBlock& step);
   void SetNewestSum(const KfpDisplacementBlock& sum);
 
   RtkEpochResult result_;
   BaseStation base_;
   KfpDisplacementBlock sinceResult_;
-  std::array<KfpDisplacementBlock, 10> sums_;
+  std::array<KfpDisplacementBlock, kSecondsKept> sums_;  ///< A ring: the movement since each whole second.
   std::size_t newest_ = 0;
   std::optional<WeekMs> filterTime_;
 };

@@ -78,7 +78,7 @@ std::optional<SolutionRecord> SolutionOutput::ChooseAtFilterEpoch(const Solution
 
 void SolutionOutput::Emit(SolutionStream stream, SolutionRecord record) const {
   if (epochTime_.IsValid()) record.wn = ResolveWeek(epochTime_, record.tow).week;
-  record.leapSeconds = source_.GetIonoUtc().value_or(IonoUtcParameters{}).leapSeconds;
+  record.leapSeconds = source_.GetIonoUtc().value_or(IonoUtcBlock{}).leapSeconds;
   LogSolutionSentences(log_, stream, record);
   if (stream == SolutionStream::Application) deliver_(record);
 }

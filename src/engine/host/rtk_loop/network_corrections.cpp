@@ -44,8 +44,9 @@ void AttachArea(RtkEpoch& pair, const IonoModel& area) {
   Begin(pair.network, NetworkKind::Fkp);
   for (const BaseSatellite& satellite : pair.base.satellites) {
     const SvIndex sv = satellite.sv;
-    if (area.HasSvElevation(sv) && area.HasSvData(sv))
+    if (area.HasSvElevation(sv) && area.HasSvData(sv)) {
       Add(pair.network, sv, area.ComputeCorrection(sv, satellite.issue));
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <mutex>
 
@@ -16,6 +17,8 @@ namespace plotvista::engine {
 class EngineInputRing {
  public:
   static constexpr std::size_t kCapacity = 32768;
+  /// Room for what a decoder takes in one step.
+  using Block = std::array<std::uint8_t, 1024>;
 
   EngineInputRing(EngineLog log, LogChannel channel) : log_(log), channel_(channel) {}
 

@@ -75,6 +75,13 @@ SbasEphemeris ConvertSnw(const SnwMessage& m, GpsTime lastSnvTime) {
           .aGf1 = m.clockDrift};
 }
 
+IonoUtcBlock ConvertIon(const IonMessage& m) {
+  IonoUtcBlock block{.leapSeconds = m.leapSeconds};
+  std::ranges::copy(m.alpha, block.klobuchar.alpha.begin());
+  std::ranges::copy(m.beta, block.klobuchar.beta.begin());
+  return block;
+}
+
 /// The receiver names an SBAS satellite by its place among them, from 0, or by its number in the measurements.
 std::optional<SvIndex> SbasSatelliteOf(const SnwMessage& message) {
   return SvIndex::FromSbasPrn(message.prnIndex +
@@ -112,9 +119,7 @@ void RawEphemerisSet::Add(const SnwMessage& message) {
 }
 
 void RawEphemerisSet::Add(const IonMessage& message) {
-  IonoUtcParameters parameters{.leapSeconds = message.leapSeconds};
-  std::ranges::copy(message.alpha, parameters.klobuchar.alpha.begin());
-  std::ranges::copy(message.beta, parameters.klobuchar.beta.begin());
+  const IonoUtcBlock parameters = ConvertIon(message);
   if (parameters.IsEmpty()) return;
   ionoUtc_ = parameters;
   leapSeconds_ = parameters.leapSeconds;

@@ -28,7 +28,7 @@ class RawEphemerisSet {
  private:
   DataSource& output_;
   std::optional<BroadcastEphemeris> ephemeris_;
-  std::optional<IonoUtcParameters> ionoUtc_;
+  std::optional<IonoUtcBlock> ionoUtc_;
   GpsTime lastSnvTime_;  ///< Dates the other systems' messages.
   int leapSeconds_ = kDefaultLeapSeconds;
 };

@@ -7,8 +7,6 @@ namespace {
 
 using enum ReceiverMessageType;
 
-constexpr std::size_t kBlockSize = 1024;
-
 /// The messages of an epoch come in this order.
 bool BelongsToEpoch(ReceiverMessageType type) { return type == Mca || type == Mpc || type == Mbn || type == Pbn; }
 static_assert(Mca < Mpc && Mpc < Mbn && Mbn < Pbn);
@@ -32,7 +30,7 @@ RawSignal ToRawSignal(const SignalMeasurement& signal) {
 }  // namespace
 
 bool RawMessageDecoder::Step(EngineInputRing& ring) {
-  std::array<std::uint8_t, kBlockSize> buffer;
+  EngineInputRing::Block buffer;
   const ByteSpan block = ring.ReadBlock(buffer);
   Push(block);
   return !block.empty();

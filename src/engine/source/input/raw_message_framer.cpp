@@ -30,7 +30,7 @@ std::size_t RawMessageFramer::Push(ByteSpan bytes) {
 }
 
 std::optional<RawMessage> RawMessageFramer::Next() {
-  const std::optional<ReceiverMessageType> type = FindHeader();
+  const std::optional<ReceiverMessageType> type = MatchHeader();
   const std::optional<std::size_t> size = type ? WholeSize(*type) : std::nullopt;
   if (!size) return std::nullopt;
   const ByteSpan bytes = Unread().first(*size);
@@ -40,7 +40,7 @@ std::optional<RawMessage> RawMessageFramer::Next() {
 }
 
 /// Skips to the next header of a decoded type, or to what may be the beginning of one.
-std::optional<ReceiverMessageType> RawMessageFramer::FindHeader() {
+std::optional<ReceiverMessageType> RawMessageFramer::MatchHeader() {
   for (; end_ - begin_ >= kProprietaryHeaderSize; ++begin_) {
     if (buffer_[begin_] != '$') continue;
     const ReceiverMessageType type = IdentifyMessage(Unread());

@@ -27,7 +27,7 @@ class RawMessageFramer {
   static constexpr std::size_t kMaxMessageSize = 2047;
 
   ByteSpan Unread() const { return ByteSpan(buffer_).subspan(begin_, end_ - begin_); }
-  std::optional<ReceiverMessageType> FindHeader();
+  std::optional<ReceiverMessageType> MatchHeader();
   std::optional<std::size_t> WholeSize(ReceiverMessageType type) const;
 
   std::array<std::uint8_t, kMaxMessageSize> buffer_{};

@@ -10,6 +10,7 @@
 
 namespace plotvista::engine {
 
+/// What the unit says about itself as a base station, and how often.
 struct Rtcm3StationSettings {
   /// Of the antenna, ECEF. While it is all 0 the station takes the receiver's first good position.
   Vector3 position;
@@ -17,8 +18,13 @@ struct Rtcm3StationSettings {
   BoundedText<30> antennaDescriptor;
   int stationId = RTCM30Coder::kDefaultStationId;
   GppMasks masks;
-  /// 1002 in every epoch, 1006 every 15 s, 1008 every 30 s.
-  Rtcm3Intervals intervals{{0, Rtcm3Intervals::kEveryEpoch, 0, 0, 0, 15, 0, 30}};
+  Rtcm3Intervals intervals = [] {
+    Rtcm3Intervals seconds;
+    seconds[rtcm3::kGpsL1Extended] = Rtcm3Intervals::kEveryEpoch;
+    seconds[rtcm3::kStationWithHeight] = 15;
+    seconds[rtcm3::kAntennaWithSerial] = 30;
+    return seconds;
+  }();
 };
 
 /// The settings of the unit as a base station. They outlast its runs, and reach a running one before its next epoch.

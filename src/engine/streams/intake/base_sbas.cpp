@@ -5,7 +5,6 @@
 namespace plotvista::engine {
 
 void ReportBaseSbas(const BaseEpoch& epoch, BaseSbasMonitor& monitor, EngineLog log) {
-  constexpr std::uint32_t kMaxAge = 300;
   const std::array<BaseSbasMonitor::Usage, 2> held = monitor.GetSbasUsage();
   std::array<std::optional<SvIndex>, 2> slots;
   BoundedVector<SvIndex, 2> newcomers;
@@ -13,7 +12,7 @@ void ReportBaseSbas(const BaseEpoch& epoch, BaseSbasMonitor& monitor, EngineLog 
     if (!satellite.sv.IsSbas()) continue;
     log.Print("Sbas on base -> %d\n", satellite.sv.Value());
     const auto own =
-        std::ranges::find_if(held, [&](const auto& usage) { return usage.sv == satellite.sv && usage.age < kMaxAge; });
+        std::ranges::find_if(held, [&](const auto& usage) { return usage.sv == satellite.sv && usage.IsFresh(); });
     if (own != held.end()) {
       slots[own - held.begin()] = satellite.sv;
     } else {

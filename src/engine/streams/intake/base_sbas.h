@@ -14,8 +14,12 @@ namespace plotvista::engine {
 class BaseSbasMonitor {
  public:
   struct Usage {
+    static constexpr std::uint32_t kGoneAge = 300;
+
     std::optional<SvIndex> sv;
-    std::uint32_t age = 0;  ///< Since it was last reported; from 300 on it counts as gone.
+    std::uint32_t age = 0;  ///< Solutions since it was last reported.
+
+    bool IsFresh() const { return sv && age < kGoneAge; }
   };
 
   virtual ~BaseSbasMonitor() = default;

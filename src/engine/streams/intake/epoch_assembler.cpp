@@ -20,10 +20,15 @@ constexpr PerBand<std::uint8_t> kYoungLockIndicators{1, 5};
 /// Senders roll a type 18 phase over by this many cycles, or by twice as many.
 constexpr double kPhaseRollover = 8388608;
 
-void AddSatellite(BaseEpoch& epoch, const BaseSatellite& record, bool hasCode, bool hasCarrier) {
+struct Observed {
+  bool code = false;
+  bool carrier = false;
+};
+
+void AddSatellite(BaseEpoch& epoch, const BaseSatellite& record, Observed observed) {
   if (!epoch.satellites.Add(record)) return;
-  epoch.sets.code.l1.Set(record.sv, hasCode);
-  epoch.sets.carrier.l1.Set(record.sv, hasCarrier);
+  epoch.sets.code.l1.Set(record.sv, observed.code);
+  epoch.sets.carrier.l1.Set(record.sv, observed.carrier);
 }
 
 bool IsFull(const BaseEpoch& epoch) { return epoch.satellites.Count() == kMaxSatellites; }
@@ -99,7 +104,6 @@ void EpochAssembler::UnwrapType18Phases(Rtcm23CarrierPhases& phases) {
   });
 }
 
-/// With both messages, a satellite must be in both.
 template <typename Carriers, typename Codes>
 std::optional<AssembledEpoch> EpochAssembler::BuildEpochFromRtcm23(const std::optional<Carriers>& carriers,
                                                                    const std::optional<Codes>& codes, GpsTime roverTime,
@@ -112,37 +116,42 @@ std::optional<AssembledEpoch> EpochAssembler::BuildEpochFromRtcm23(const std::op
     return std::nullopt;
   }
 
-  AssembledEpoch assembled{.epoch = {.time = ToWeekMs(ResolveHour(roverTime, seconds).seconds)},
-                           .stationId = (carriers ? carriers->header : codes->header).stationId,
-                           .values = kRanges ? BaseValues::Ranges : BaseValues::Residuals};
-  if (kRanges && assembled.stationId != stationId) {
+  const int sender = (carriers ? carriers->header : codes->header).stationId;
+  if (kRanges && sender != stationId) {
     log_.PrintRtcm("Don't process another base id\n");
-    log_.PrintRtcm("Data Id curRtkDataId = %d, Base id = %d", assembled.stationId, stationId);
+    log_.PrintRtcm("Data Id curRtkDataId = %d, Base id = %d", sender, stationId);
     return std::nullopt;
   }
 
-  BaseEpoch withCode;
-  if (codes) {
-    ForEachSatellite(*codes, [&](SvIndex sv, const auto& entry) {
-      BaseSatellite record = NewRecord(sv);
-      SetValue(record, entry);
-      if (!IsFull(withCode)) AddSatellite(withCode, record, true, false);
-    });
-  }
-  BaseEpoch& epoch = assembled.epoch;
-  if (!carriers) {
-    epoch.satellites = withCode.satellites;
-    epoch.sets = withCode.sets;
-    return assembled;
-  }
-  ForEachSatellite(*carriers, [&](SvIndex sv, const auto& entry) {
-    if (IsFull(epoch) || (codes && !withCode.satellites.Has(sv))) return;
-    BaseSatellite record = codes ? withCode.satellites[sv] : NewRecord(sv);
+  const std::optional<BaseEpoch> withCodes = codes ? std::optional(EpochOfCodes(*codes)) : std::nullopt;
+  BaseEpoch epoch = carriers ? EpochOfCarriers(*carriers, withCodes) : *withCodes;
+  epoch.time = ToWeekMs(ResolveHour(roverTime, seconds).seconds);
+  return AssembledEpoch{epoch, sender, kRanges ? BaseValues::Ranges : BaseValues::Residuals};
+}
+
+template <typename Codes>
+BaseEpoch EpochAssembler::EpochOfCodes(const Codes& codes) const {
+  BaseEpoch epoch;
+  ForEachSatellite(codes, [&](SvIndex sv, const auto& entry) {
+    BaseSatellite record = NewRecord(sv);
+    SetValue(record, entry);
+    if (!IsFull(epoch)) AddSatellite(epoch, record, {.code = true});
+  });
+  return epoch;
+}
+
+/// When there are codes too, a satellite must have both.
+template <typename Carriers>
+BaseEpoch EpochAssembler::EpochOfCarriers(const Carriers& carriers, const std::optional<BaseEpoch>& withCodes) {
+  BaseEpoch epoch;
+  ForEachSatellite(carriers, [&](SvIndex sv, const auto& entry) {
+    if (IsFull(epoch) || (withCodes && !withCodes->satellites.Has(sv))) return;
+    BaseSatellite record = withCodes ? withCodes->satellites[sv] : NewRecord(sv);
     SetValue(record, entry);
     NoteSlipCount(record, entry.lossOfContinuity);
-    AddSatellite(epoch, record, codes.has_value(), true);
+    AddSatellite(epoch, record, {.code = withCodes.has_value(), .carrier = true});
   });
-  return assembled;
+  return epoch;
 }
 
 AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& message) {
@@ -162,7 +171,7 @@ AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& mess
     Continuity& continuity = continuity_[*sv];
     const bool lockWasLost = std::exchange(continuity.lock, entry.l1.lock) > entry.l1.lock;
     NoteSlipCount(record, continuity.slipCount + (lockWasLost ? 1 : 0));
-    AddSatellite(assembled.epoch, record, true, carrierLead.has_value());
+    AddSatellite(assembled.epoch, record, {.code = true, .carrier = carrierLead.has_value()});
   }
   return assembled;
 }

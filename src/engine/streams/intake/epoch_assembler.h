@@ -50,6 +50,10 @@ class EpochAssembler {
   std::optional<AssembledEpoch> BuildEpochFromRtcm23(const std::optional<Carriers>& carriers,
                                                      const std::optional<Codes>& codes, GpsTime roverTime,
                                                      int stationId);
+  template <typename Codes>
+  BaseEpoch EpochOfCodes(const Codes& codes) const;
+  template <typename Carriers>
+  BaseEpoch EpochOfCarriers(const Carriers& carriers, const std::optional<BaseEpoch>& withCodes);
   AssembledEpoch BuildEpochFromRtcm3(const Rtcm3Observations& message);
   BaseSatellite NewRecord(SvIndex sv) const;
   void NoteSlipCount(BaseSatellite& record, int count);

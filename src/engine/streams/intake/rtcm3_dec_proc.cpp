@@ -1,7 +1,5 @@
 #include "engine/streams/intake/rtcm3_dec_proc.h"
 
-#include <array>
-
 namespace plotvista::engine {
 
 RTCM3DecProc::RTCM3DecProc(RawDataSource& source, const ExtraParameters& extra, BaseSbasMonitor* sbasMonitor,
@@ -24,7 +22,7 @@ void RTCM3DecProc::Push(ByteSpan bytes) {
 }
 
 bool RTCM3DecProc::Step(EngineInputRing& ring) {
-  std::array<std::uint8_t, 1024> buffer;
+  EngineInputRing::Block buffer;
   const ByteSpan bytes = ring.ReadBlock(buffer);
   Push(bytes);
   return !bytes.empty();

@@ -26,27 +26,36 @@ void RTCMsrv::HandOverSingleMessages() {
 void RTCMsrv::Step() {
   const GpsTime roverTime = source_.GetLastRoverTime();
   station_.UpdateAntenna(store_);
-  const int stationId = station_.Coordinate().value_or(BaseCoordinate{}).stationId;
-  if (auto assembled = assembler_.AssembleEpoch(store_, roverTime, stationId)) ProcessEpoch(*assembled, roverTime);
+  ProcessEpoch(roverTime);
   UpdateType59(roverTime);
 }
 
-void RTCMsrv::ProcessEpoch(AssembledEpoch& assembled, GpsTime roverTime) {
-  BaseEpoch& epoch = assembled.epoch;
-  if (sbasMonitor_) ReportBaseSbas(epoch, *sbasMonitor_, log_);
+void RTCMsrv::ProcessEpoch(GpsTime roverTime) {
+  const int stationId = station_.Coordinate().value_or(BaseCoordinate{}).stationId;
+  std::optional<AssembledEpoch> assembled = assembler_.AssembleEpoch(store_, roverTime, stationId);
+  if (!assembled) return;
+  if (sbasMonitor_) ReportBaseSbas(assembled->epoch, *sbasMonitor_, log_);
 
-  const GpsTime time = ResolveWeek(roverTime, ToSeconds(epoch.time));
-  if (const std::optional<BaseCoordinate>& coordinate = station_.Coordinate()) {
-    const EpochReduction reduction(source_.Ephemerides(), coordinate->position, time, log_);
-    if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(epoch);
-    if (assembled.values != BaseValues::Residuals) reduction.SubtractRanges(epoch);
-    reduction.ApplyAntennaCalibration(epoch, station_.Antenna());
-  } else if (assembled.values != BaseValues::Residuals) {
-    log_.PrintRtcm("Not valid position\n");
-    return;
+  const GpsTime time = ResolveWeek(roverTime, ToSeconds(assembled->epoch.time));
+  if (!CheckEpoch(*assembled, time)) return;
+  source_.AddBaseData(assembled->epoch, assembled->stationId);
+  source_.AddType1a(buildType1aRecord(assembled->epoch, time, assembled->stationId));
+}
+
+/// Makes the epoch observed minus computed. False when that needs a coordinate and the station has told none.
+bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) const {
+  const bool hasRanges = assembled.values != BaseValues::Residuals;
+  const std::optional<BaseCoordinate>& coordinate = station_.Coordinate();
+  if (!coordinate) {
+    if (hasRanges) log_.PrintRtcm("Not valid position\n");
+    return !hasRanges;
   }
-  source_.AddBaseData(epoch, assembled.stationId);
-  source_.AddType1a(buildType1aRecord(epoch, time, assembled.stationId));
+
+  const EpochReduction reduction(source_.Ephemerides(), coordinate->position, time, log_);
+  if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(assembled.epoch);
+  if (hasRanges) reduction.SubtractRanges(assembled.epoch);
+  reduction.ApplyAntennaCalibration(assembled.epoch, station_.Antenna());
+  return true;
 }
 
 void RTCMsrv::UpdateType59(GpsTime roverTime) {

@@ -22,7 +22,8 @@ class RTCMsrv {
   void Step();
 
  private:
-  void ProcessEpoch(AssembledEpoch& assembled, GpsTime roverTime);
+  void ProcessEpoch(GpsTime roverTime);
+  bool CheckEpoch(AssembledEpoch& assembled, GpsTime time) const;
   void UpdateType59(GpsTime roverTime);
 
   RTCM30MessageStore& store_;
