@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tools/sky/simulated_sky.h"
+#include "tests/support/simulated_input/simulated_input.h"
 #include "tools/solve/solver.h"
 
 namespace plotvista::fuzz {
@@ -16,7 +17,7 @@ struct ShortSurvey {
   sky::Station base{.track = sky::StandAt(sky::PlaceAt(48.0009, 11, 500))};
   sky::Recording roverRecording = sky.Record(rover, kEpochCount);
   sky::Recording baseRecording = sky.Record(base, kEpochCount);
-  solve::EngineInput input = solve::SimulateInput(sky, rover, base, kEpochCount);
+  solve::EngineInput input = test::SimulateInput(sky, rover, base, kEpochCount);
 };
 
 inline const ShortSurvey& ShortSurvey::Get() {

@@ -1,6 +1,7 @@
 #include "tools/solve/engine_input.h"
 
 #include "tools/sky/receiver_encoder.h"
+#include "tools/sky/rtcm3.h"
 
 namespace plotvista::solve {
 
@@ -16,17 +17,6 @@ EngineInput EncodeInput(const sky::Recording& rover, Bytes baseStream) {
     messages.zda.reset();
     messages.pos.reset();
     input.push_back({messages.Encode(), Bytes(corrections.begin(), corrections.end())});
-  }
-  return input;
-}
-
-EngineInput SimulateInput(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
-                          int epochCount, int stationId) {
-  const sky::Recording recording = sky.Record(rover, epochCount);
-  EngineInput input = EncodeInput(recording);
-  sky::BaseStationEncoder station(sky.TruePosition(base, sky.start), stationId);
-  for (std::size_t i = 0; i < input.size(); ++i) {
-    input[i].base = station.Encode(sky.Observe(base, recording.epochs[i].time), recording.navigation);
   }
   return input;
 }

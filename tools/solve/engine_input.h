@@ -4,8 +4,6 @@
 
 #include "base/bytes.h"
 #include "tools/sky/recording.h"
-#include "tools/sky/rtcm3.h"
-#include "tools/sky/simulated_sky.h"
 
 namespace plotvista::solve {
 
@@ -21,8 +19,5 @@ using EngineInput = std::vector<EpochBytes>;
 /// Each rover epoch gets the part of the recorded RTCM 3 stream up to its time, as over a link without delay.
 EngineInput EncodeInput(const sky::Recording& rover, Bytes baseStream = {});
 
-/// A simulated rover and a standing base that measure at the same times.
-EngineInput SimulateInput(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
-                          int epochCount, int stationId = sky::BaseStationEncoder::kDefaultStationId);
 
 }  // namespace plotvista::solve

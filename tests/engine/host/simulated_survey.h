@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tests/support/engine_rig/engine_rig.h"
+#include "tests/support/simulated_input/simulated_input.h"
 #include "tools/solve/solver.h"
 
 namespace plotvista::test {
@@ -15,7 +16,7 @@ struct SimulatedSurvey {
   sky::Station base{.track = sky::StandAt(kBase), .seed = 2};
 
   solve::EngineInput Input(int epochs, int stationId = 17) const {
-    return solve::SimulateInput(sky, rover, base, epochs, stationId);
+    return SimulateInput(sky, rover, base, epochs, stationId);
   }
 
   static sky::Instant TimeOf(const engine::SolutionRecord& solution) {

@@ -91,7 +91,7 @@ TEST_F(RtkRecovery, FiveMinutesWithoutAnyData) {
 TEST_F(RtkRecovery, AnotherBaseStation) {
   Trial trial = Walk();
   const sky::Station other{.track = sky::StandAt(horizon_.Offset({900, 300, -20})), .seed = 3};
-  const solve::EngineInput second = solve::SimulateInput(sky_, rover_, other, kEnd, 23);
+  const solve::EngineInput second = SimulateInput(sky_, rover_, other, kEnd, 23);
   std::copy(second.begin() + kFault, second.end(), trial.input.begin() + kFault);
   const Score score = ExpectFixedFrom(kFault + 60, trial);
   EXPECT_GT(score.FirstFix(kFault), kFault);

@@ -88,7 +88,7 @@ Score Trial::Run() const {
 
 Trial SimulatedTrial(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
                      int epochCount) {
-  Trial trial{.input = solve::SimulateInput(sky, rover, base, epochCount)};
+  Trial trial{.input = SimulateInput(sky, rover, base, epochCount)};
   for (int second = 0; second < epochCount; ++second) trial.truth.emplace_back(rover.track(second));
   return trial;
 }

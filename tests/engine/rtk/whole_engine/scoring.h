@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/simulated_input/simulated_input.h"
 #include "tools/solve/solver.h"
 
 // RTK as its user meets it: receiver messages and RTCM go into the whole engine, and its solutions are scored.
