@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tools/sky/simulated_sky.h"
 #include "tests/support/simulated_input/simulated_input.h"
+#include "tools/sky/simulated_sky.h"
 #include "tools/solve/solver.h"
 
 namespace plotvista::fuzz {

@@ -19,5 +19,4 @@ using EngineInput = std::vector<EpochBytes>;
 /// Each rover epoch gets the part of the recorded RTCM 3 stream up to its time, as over a link without delay.
 EngineInput EncodeInput(const sky::Recording& rover, Bytes baseStream = {});
 
-
 }  // namespace plotvista::solve

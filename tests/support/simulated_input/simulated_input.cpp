@@ -3,7 +3,7 @@
 namespace plotvista::test {
 
 solve::EngineInput SimulateInput(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
-                          int epochCount, int stationId) {
+                                 int epochCount, int stationId) {
   const sky::Recording recording = sky.Record(rover, epochCount);
   solve::EngineInput input = solve::EncodeInput(recording);
   sky::BaseStationEncoder station(sky.TruePosition(base, sky.start), stationId);

@@ -8,6 +8,6 @@ namespace plotvista::test {
 
 /// A simulated rover and a standing base that measure at the same times.
 solve::EngineInput SimulateInput(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
-                          int epochCount, int stationId = sky::BaseStationEncoder::kDefaultStationId);
+                                 int epochCount, int stationId = sky::BaseStationEncoder::kDefaultStationId);
 
 }  // namespace plotvista::test
