@@ -121,6 +121,12 @@ TEST_F(BaseStation, TakesTheReceiversPositionUntilItIsGivenOneAndKeepsThatOverAR
     EXPECT_EQ(Sent<Rtcm3Antenna>().at(0).descriptor.size(), 30U);
     Start();
   }
+
+  maintain_.UseFirstAvialablePos();
+  maintain_.ChangeAntID(3);
+  RunUntil(121s);
+  EXPECT_LT(Distance(Sent<Rtcm3Station>().at(0).position, ToVector3(place_ + station_.positionError)), 0.01);
+  EXPECT_EQ(Sent<Rtcm3Antenna>().at(0).setupId, 0);
 }
 
 TEST_F(BaseStation, ARoverSeesItsSlipsAndNoOthersAcrossTheEndOfTheWeek) {
