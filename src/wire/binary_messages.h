@@ -22,7 +22,7 @@ inline constexpr std::uint8_t kMeasurementUsed = 24;
 inline constexpr double kDopplerUnitHertz = 1e-4;
 
 /// Other bits of the warning byte tell of the quality of code and carrier.
-enum class SignalWarning : std::uint8_t { PossibleSlip = 0x40, LossOfLock = 0x80 };
+enum class SignalWarning : std::uint8_t { QuestionablePhase = 0x04, PossibleSlip = 0x40, LossOfLock = 0x80 };
 
 /// How far the receiver has smoothed the code with the carrier.
 struct CodeSmoothing {

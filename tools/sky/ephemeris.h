@@ -10,6 +10,7 @@
 namespace plotvista::sky {
 
 inline constexpr int kGpsSatelliteCount = 32;
+constexpr bool IsGpsPrn(int prn) { return prn >= 1 && prn <= kGpsSatelliteCount; }
 
 /// A GPS broadcast ephemeris with the names of IS-GPS-200, in radians, metres and seconds.
 struct Ephemeris {

@@ -20,6 +20,7 @@ struct Signal {
   double doppler = 0;   ///< Hz, positive for an approaching satellite
   double strength = 0;  ///< dB-Hz
   bool lossOfLock = false;
+  bool halfCycleOpen = false;  ///< the phase may be off by half a cycle
 
   bool operator==(const Signal&) const = default;
 };

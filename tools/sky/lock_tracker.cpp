@@ -6,14 +6,14 @@ namespace plotvista::sky {
 
 void LockTracker::Update(const Epoch& epoch) {
   constexpr Millis kLongLock = std::chrono::hours(1);
-  const bool epochsMissing = lastInterval_ && epoch.time - *lastTime_ > *lastInterval_ * 3 / 2;
+  const bool interrupted = lastInterval_ && epoch.time - *lastTime_ > *lastInterval_ * 5 / 2;
   const auto before = std::exchange(arcStarts_, {});
   for (const auto& [prn, signal, l2] : epoch.observations) {
-    if (signal.code == 0 || signal.phase == 0) continue;
+    if (signal.phase == 0) continue;
     if (!lastTime_) {
       arcStarts_.at(prn) = epoch.time - kLongLock;
     } else {
-      arcStarts_.at(prn) = signal.lossOfLock || epochsMissing ? epoch.time : before.at(prn).value_or(epoch.time);
+      arcStarts_.at(prn) = signal.lossOfLock || interrupted ? epoch.time : before.at(prn).value_or(epoch.time);
     }
   }
   if (lastTime_) lastInterval_ = epoch.time - *lastTime_;

@@ -9,13 +9,15 @@
 namespace plotvista::sky {
 
 /// Follows how long each satellite's carrier has been held, which receivers report but RINEX leaves out.
-/// An arc ends at a loss-of-lock flag and at any gap; one that is there in the first epoch counts as long locked.
+/// An arc ends at a loss-of-lock flag and at an epoch without the phase; one that is there in the first epoch counts as
+/// long locked. A single missing epoch was only lost on its way into the file. A longer gap ends every arc, flagged or
+/// not: slips of a few cycles on all satellites at once can pass the engine's tests and give a wrong fix.
 class LockTracker {
  public:
   /// Takes every epoch, in order.
   void Update(const Epoch& epoch);
 
-  /// At the last epoch: zero when the arc began in it, nothing without code and phase.
+  /// At the last epoch: zero when the arc began in it, nothing without a phase.
   std::optional<Millis> LockTime(int prn) const;
 
  private:

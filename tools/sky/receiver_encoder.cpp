@@ -65,6 +65,7 @@ SignalMeasurement ComposeSignal(const Signal& signal, double elevation, std::opt
                                 .doppler = Saturate<std::int32_t>(signal.doppler / kDopplerUnitHertz),
                                 .smoothing = {Saturate<std::uint8_t>(InSeconds(lockTime.value_or(0s)))}};
   measurement.warning.Set(SignalWarning::LossOfLock, lockTime == 0s);
+  measurement.warning.Set(SignalWarning::QuestionablePhase, signal.halfCycleOpen);
   return measurement;
 }
 
@@ -89,7 +90,9 @@ Bytes EpochMessages::Encode() const {
 
 EpochMessages ReceiverEncoder::Compose(const Epoch& epoch, const Navigation& navigation,
                                        std::span<const SbasMessage> sbasMessages) {
-  const std::optional<Ecef> position = epoch.position ? epoch.position : LocateRoughly(epoch, navigation);
+  const std::optional<Ecef> position =
+      epoch.position ? epoch.position : LocateRoughly(epoch, navigation, lastPosition_);
+  lastPosition_ = position.value_or(Ecef{});
   std::vector<SeenSatellite> satellites = SortByElevation(epoch, navigation, position);
   if (satellites.size() > kReceiverChannelCount) satellites.resize(kReceiverChannelCount);
   std::ranges::sort(satellites, {}, [](const SeenSatellite& satellite) { return satellite.observation.prn; });
@@ -163,11 +166,10 @@ void ReceiverEncoder::AddEphemerides(EpochMessages& messages, const Epoch& epoch
                                      std::optional<Ecef> position) {
   const Horizon horizon(position.value_or(Ecef{}));
   for (int prn = 1; prn <= kGpsSatelliteCount; ++prn) {
-    const Ephemeris* ephemeris = navigation.Find(prn, epoch.time);
+    const bool tracked = std::ranges::count(epoch.observations, prn, &Observation::prn) > 0;
+    const Ephemeris* ephemeris = tracked || position ? navigation.Find(prn, epoch.time) : nullptr;
     if (!ephemeris || sent_[prn - 1] == std::pair(ephemeris->toe, ephemeris->iode)) continue;
-    const bool inView = std::ranges::count(epoch.observations, prn, &Observation::prn) > 0 ||
-                        (position && horizon.LookAt(ComputeSatellite(*ephemeris, epoch.time).position).elevation > 0);
-    if (!inView) continue;
+    if (!tracked && !(horizon.LookAt(ComputeSatellite(*ephemeris, epoch.time).position).elevation > 0)) continue;
     sent_[prn - 1] = {ephemeris->toe, ephemeris->iode};
     messages.snv.push_back(ToSnvMessage(*ephemeris, epoch.time));
   }

@@ -60,6 +60,7 @@ class ReceiverEncoder {
   std::array<int, kReceiverChannelCount> channelPrns_{};                         // 0 for a free channel
   std::array<std::optional<std::pair<Instant, int>>, kGpsSatelliteCount> sent_;  // toe and IODE
   SbaInfMessage sbasInUse_;
+  Ecef lastPosition_;
   std::optional<Instant> lastTime_;
   Instant nextRepeat_;
 };

@@ -17,7 +17,8 @@ struct Recording {
   std::vector<SbasMessage> sbasMessages;
 };
 
-/// From RINEX 3 files and, unless that path is empty, a log of SBAS messages.
+/// From RINEX 3 files and, unless that path is empty, a log of SBAS messages. An epoch has the position of the
+/// file's header only where its codes bear that out to about a kilometre.
 Result<Recording> ReadRecording(const std::filesystem::path& observations, const std::filesystem::path& navigation,
                                 const std::filesystem::path& sbasLog = {});
 

@@ -44,12 +44,24 @@ std::optional<ByteSpan> FrameBody(ByteSpan bytes) {
   return body;
 }
 
-bool HasGpsObservationsAfter(ByteSpan body, Instant time) {
-  constexpr std::size_t kBytesUpToTime = 7;
-  if (body.size() < kBytesUpToTime) return false;
+/// How a message of GPS observations begins.
+struct ObservationHeader {
+  bool multipleSignal;  // 1071 to 1077, in place of 1001 to 1004
+  int millisecondsOfWeek;
+  bool moreFollow;  // in this epoch
+};
+
+std::optional<ObservationHeader> ReadObservationHeader(ByteSpan body) {
+  constexpr std::size_t kHeaderSize = 7;
+  if (body.size() < kHeaderSize) return std::nullopt;
   const std::int64_t type = BitField(body, 0, 12);
-  if (!(type >= 1001 && type <= 1004) && !(type >= 1071 && type <= 1077)) return false;
-  return std::remainder(BitField(body, 24, 30) - MillisecondsOfWeek(time), kMillisecondsPerWeek) > 0;
+  const bool multipleSignal = type >= 1071 && type <= 1077;
+  if (!multipleSignal && !(type >= 1001 && type <= 1004)) return std::nullopt;
+  return ObservationHeader{multipleSignal, static_cast<int>(BitField(body, 24, 30)), BitField(body, 54, 1) != 0};
+}
+
+bool IsAfter(int millisecondsOfWeek, Instant time) {
+  return std::remainder(millisecondsOfWeek - MillisecondsOfWeek(time), kMillisecondsPerWeek) > 0;
 }
 
 }  // namespace
@@ -65,7 +77,9 @@ void AppendRtcm3Frame(Bytes& stream, ByteSpan body) {
 Bytes BaseStationEncoder::Encode(const Epoch& epoch, const Navigation& navigation) {
   locks_.Update(epoch);
   std::vector<SeenSatellite> satellites = SortByElevation(epoch, navigation, antenna_);
-  std::erase_if(satellites, [this](const SeenSatellite& seen) { return !locks_.LockTime(seen.observation.prn); });
+  std::erase_if(satellites, [](const SeenSatellite& seen) {
+    return seen.observation.l1.code == 0 || seen.observation.l1.phase == 0;
+  });
   if (satellites.empty()) return {};
   if (satellites.size() > kMostSatellites) satellites.resize(kMostSatellites);
 
@@ -126,7 +140,13 @@ ByteSpan Rtcm3Replay::TakeUntil(Instant time) {
   std::size_t size = 0;
   while (size < rest.size()) {
     const std::optional<ByteSpan> body = FrameBody(rest.subspan(size));
-    if (body && HasGpsObservationsAfter(*body, time)) break;
+    if (const std::optional<ObservationHeader> header = body ? ReadObservationHeader(*body) : std::nullopt) {
+      const bool endsDueEpoch = openEpoch_ && !IsAfter(*openEpoch_, time);
+      if (IsAfter(header->millisecondsOfWeek, time) && !endsDueEpoch) break;
+      if (!header->multipleSignal) {
+        openEpoch_ = header->moreFollow ? std::optional(header->millisecondsOfWeek) : std::nullopt;
+      }
+    }
     size += body ? kFrameHeaderSize + body->size() + kCrcSize : 1;
   }
   position_ += size;

@@ -85,10 +85,10 @@ std::optional<Dilution> ComputeDilution(std::span<const SeenSatellite> satellite
                   std::sqrt((*q)[3][3])};
 }
 
-std::optional<Ecef> LocateRoughly(const Epoch& epoch, const Navigation& navigation) {
+std::optional<Ecef> LocateRoughly(const Epoch& epoch, const Navigation& navigation, Ecef start) {
   constexpr int kMostRounds = 10;
   constexpr double kSettledMetres = 1;
-  Ecef position;
+  Ecef position = start;
   for (int round = 0; round < kMostRounds; ++round) {
     NormalEquations equations;
     for (const Observation& observation : epoch.observations) {

@@ -30,7 +30,8 @@ struct Dilution {
 /// Nothing when the satellites with a direction do not determine a position.
 std::optional<Dilution> ComputeDilution(std::span<const SeenSatellite> satellites);
 
-/// A position from the code alone, with no model of the atmosphere: good to some tens of metres.
-std::optional<Ecef> LocateRoughly(const Epoch& epoch, const Navigation& navigation);
+/// A position from the code alone, with no model of the atmosphere: good to some tens of metres. A `start` near
+/// it saves time.
+std::optional<Ecef> LocateRoughly(const Epoch& epoch, const Navigation& navigation, Ecef start = {});
 
 }  // namespace plotvista::sky

@@ -32,6 +32,11 @@ class LineReader {
   int Integer(std::string_view field, int lowest, int highest, std::string_view what);
 
   void Fail(std::string_view reason);
+  bool Ok() const { return !fault_; }
+  /// Forgets a fault of the very last line: a log that lost its power ends in the middle of a record.
+  void PassOverCutEnd() {
+    if (rest_.empty()) fault_.reset();
+  }
 
   /// `value`, or the fault as "name:line: reason".
   template <typename T>

@@ -67,6 +67,9 @@ int Main(int argc, char** argv) {
   app.add_option("--mask", arguments.options.elevationMask, "The elevation mask; by default 5")
       ->type_name("DEGREES")
       ->check(CLI::Range(0, 90));
+  app.footer(
+      "The engine warms up for one epoch per satellite. RTK needs messages 1001 to 1004 with 1005 or 1006, and solves\n"
+      "the whole seconds at which both stations have measured.");
   CLI11_PARSE(app, argc, argv);
 
   const Result<void> done = Run(std::move(arguments));

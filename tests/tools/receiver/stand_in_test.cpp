@@ -2,12 +2,12 @@
 
 #include "platform/process.h"
 #include "platform/serial/serial_port.h"
+#include "tests/support/rinex/rinex_writer.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_paths.h"
 #include "tools/receiver/feed_options.h"
 #include "tools/receiver/terminal_server.h"
-#include "tools/sky/rinex.h"
 
 namespace plotvista::standin {
 namespace {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "tools/sky/simulated_sky.h"
 
 namespace plotvista::sky {
@@ -47,19 +49,23 @@ TEST(ReceiverEncoder, AnEpochHasTheReceiversUnits) {
   }
 }
 
-TEST(ReceiverEncoder, LockRestartsAtFlagsAndGapsButNotInTheFirstEpoch) {
-  Recording recording = SimulatedSky().Record({StandAt(kPlace)}, 10);
+TEST(ReceiverEncoder, LockRestartsAtFlagsAndGapsButNotInTheFirstEpochOrAfterOneMissing) {
+  Recording recording = SimulatedSky().Record({StandAt(kPlace)}, 15);
   const auto signal = [&](int second) -> Signal& { return recording.epochs[second].observations[0].l1; };
   signal(0).lossOfLock = signal(2).lossOfLock = true;
   signal(4).phase = 0;
+  signal(9).code = 0;
+  signal(14).halfCycleOpen = true;
+  recording.epochs.erase(recording.epochs.begin() + 11, recording.epochs.begin() + 13);
   recording.epochs.erase(recording.epochs.begin() + 7);
 
+  const std::map<int, std::string> marks = {{0, " "}, {0x80, "! "}, {0x04, "? "}};
   std::string history;
   for (const EpochMessages& messages : Compose(recording)) {
     const SignalMeasurement& sent = messages.mca[0].signal;
-    history += std::to_string(sent.smoothing.count) + (sent.warning.ToBits() == 0x80 ? "! " : " ");
+    history += std::to_string(sent.smoothing.count) + marks.at(sent.warning.ToBits());
   }
-  EXPECT_EQ(history, "255 255 0! 1 0 0! 1 0! 1 ");
+  EXPECT_EQ(history, "255 255 0! 1 0 0! 1 3 4 5 0! 1? ");
 }
 
 TEST(ReceiverEncoder, EphemeridesGoOutWhenTheyChangeAndOnceAMinute) {

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "base/checksums.h"
+#include "base/text.h"
+#include "tests/support/rinex/rinex_writer.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_paths.h"
 #include "tools/sky/rinex.h"
@@ -49,19 +51,87 @@ TEST(Rinex, ReadsGpsL1OfAMixedFileAndMovesItOntoTheSecond) {
   EXPECT_TRUE(signal.lossOfLock);
 }
 
+/// Reads a file of these header lines and records.
+std::vector<Epoch> ReadEpochs(std::initializer_list<std::pair<const char*, const char*>> header,
+                              const std::string& records) {
+  std::string text = kObservations.substr(0, kObservations.find('\n') + 1);
+  for (const auto& [content, label] : header) text += Format("%-60s%s\n", content, label);
+  const test::TempFolder folder;
+  test::WriteText(folder / "a.obs", text + Format("%60sEND OF HEADER\n", "") + records);
+  const auto epochs = ReadRinexObservations(folder / "a.obs");
+  EXPECT_TRUE(epochs) << epochs.Error().message;
+  return epochs ? *epochs : std::vector<Epoch>();
+}
+
+std::string Record(double seconds, double code, char indicator = ' ', int prn = 7) {
+  return Format("> 2026 12 26 12 00%11.7f  0  1\nG%02d%14.3f  %14.3f%c\n", seconds, prn, code, 1e8, indicator);
+}
+
+TEST(Rinex, FollowsTheHeaderToOtherL1SignalsAndTheirScales) {
+  const auto epochs = ReadEpochs({{"G    2 C1W L1X", "SYS / # / OBS TYPES"},
+                                  {"G   10   1 L1X", "SYS / SCALE FACTOR"},
+                                  {"E  100", "SYS / SCALE FACTOR"},
+                                  {"  2026    12    26    12     0    0.0000000     GAL", "TIME OF FIRST OBS"}},
+                                 Record(0, 21e6, '6') + Record(1, 21e6, ' ', 33));
+  ASSERT_EQ(epochs.size(), 2u);
+  EXPECT_THAT(epochs[0].observations,
+              testing::ElementsAre(Observation{7, {.code = 21e6, .phase = 1e7, .halfCycleOpen = true}}));
+  EXPECT_TRUE(epochs[1].observations.empty());
+}
+
+TEST(Rinex, GivesOneEpochForEachTime) {
+  constexpr double kCode = 22e6;
+  const std::string twoSeconds = Record(1, kCode) + Record(2, kCode, '1');
+  const struct {
+    const char* what;
+    std::string records;
+    const char* epochs;  // ms, with the clock offset in the code in ms, and "!" for a loss of lock
+  } cases[] = {
+      {"joined files", twoSeconds + twoSeconds + Record(3, kCode), "1000+0 2000+0! 3000+0 "},
+      {"cut off in a line", twoSeconds + Record(3, kCode).substr(0, 45), "1000+0 2000+0! "},
+      {"cut off after a line", twoSeconds + Record(3, kCode).substr(0, 36), "1000+0 2000+0! "},
+      {"an end-of-file mark", twoSeconds + "\x1A", "1000+0 2000+0! "},
+      {"50 Hz", Record(0.98, kCode) + Record(1, kCode) + Record(1.02, kCode, '1') + Record(1.04, kCode),
+       "1000+0 1050+10! "},
+      {"a clock far ahead", Record(1.06, kCode + 0.06 * kSpeedOfLight), "1000+0 "},
+      {"a true clock between the seconds", Record(1.05, kCode), "1050+0 "},
+  };
+  for (const auto& [what, records, expected] : cases) {
+    std::string found;
+    for (const Epoch& epoch : ReadEpochs({{"G    2 C1C L1C", "SYS / # / OBS TYPES"}}, records)) {
+      const Signal& signal = epoch.observations.at(0).l1;
+      found += Format("%ld%+ld%s ", (epoch.time - kSaturdayNoon).count(),
+                      std::lround((signal.code - kCode) / kSpeedOfLight * 1000), signal.lossOfLock ? "!" : "");
+    }
+    EXPECT_EQ(found, expected) << what;
+  }
+}
+
+TEST(Rinex, PassesOverEphemeridesThatAreEmptyForeignOrCutOff) {
+  Navigation navigation = SimulatedSky().Broadcast(kSaturdayNoon);
+  navigation.ephemerides[0] = {.prn = 1};
+  navigation.ephemerides[1].prn = 33;
+  const std::string text = FormatRinexNavigation(navigation);
+  const test::TempFolder folder;
+  test::WriteText(folder / "a.rnx", text.substr(0, text.size() - 200));
+  const Result<Navigation> read = ReadRinexNavigation(folder / "a.rnx");
+  ASSERT_TRUE(read) << read.Error().message;
+  EXPECT_EQ(read->ephemerides.size(), navigation.ephemerides.size() - 3);
+}
+
 TEST(Rinex, FaultsAreReportedWithTheirLine) {
   const test::TempFolder folder;
   const std::pair<std::string, const char*> observations[] = {
       {"", "bad:1: not a RINEX 3 observation file"},
       {Replaced(kObservations, "3.04", "2.11"), "bad:1: not a RINEX 3"},
-      {Replaced(kObservations, "C1C L1C", "C1X L1X"), "bad:5: the header lists no"},
+      {Replaced(kObservations, "C1C L1C", "C2C L2C").replace(kObservations.find("C1W"), 3, "C5X"), "bad:5: the header lists no"},
       {Replaced(kObservations, "12 26", "13 26"), "bad:6: \"13\" is not a valid month"},
-      {Replaced(kObservations, "G07", "G77"), "bad:8: \"77\""},
+      {Replaced(kObservations, "G07", "GX7"), "bad:8: \"X7\""},
       {Replaced(kObservations, "45.250", "45,250"), "bad:8: \"45,250\" is not a number"},
       {Replaced(kObservations, "00.0005", ""), "bad:8: the line is cut short"},
       {Replaced(kObservations, "0  2", "0  3"), "bad:9: a satellite's line"},
-      {kObservations + "> 2026 12 26 12 00  0.0000000  0  0\n", "bad:11: the epoch is not later"},
-      {kObservations + "> 2026 12 26 12 00  1.0000000  0  1\n", "bad:11: the file ends too early"},
+      {kObservations + "> 2026 12 26 11 00  0.0000000  0  0\n\n", "bad:11: the epoch is earlier"},
+      {kObservations.substr(0, kObservations.find("G07")), "bad:7: the file ends too early"},
   };
   for (const auto& [text, message] : observations) {
     test::WriteText(folder / "bad", text);
@@ -94,6 +164,19 @@ TEST(Recording, RealMeasurementsFitOurOrbitsAlsoOnAnotherDate) {
   }
 }
 
+TEST(Recording, TheHeadersPositionHoldsOnlyWhileTheReceiverIsNearIt) {
+  const Horizon start(PlaceAt(48, 11, 500));
+  const Recording drive =
+      SimulatedSky().Record({WalkAlong({{start.Offset({})}, {start.Offset({9000, 0, 0})}}, 30)}, 100);
+  const test::TempFolder folder;
+  test::WriteText(folder / "a.obs", FormatRinexObservations(drive.epochs));
+  test::WriteText(folder / "a.rnx", FormatRinexNavigation(drive.navigation));
+  const Result<Recording> read = ReadRecording(folder / "a.obs", folder / "a.rnx");
+  ASSERT_TRUE(read) << read.Error().message;
+  EXPECT_TRUE(read->epochs[20].position);
+  EXPECT_FALSE(read->epochs[60].position);
+}
+
 TEST(Recording, SbasMessagesGetTheirCrc) {
   REQUIRE_FIELD_DATA();
   const auto messages = ReadSbasMessages(test::FieldDataPath("gnss/sbas/messages.sbs"));
@@ -120,6 +203,26 @@ TEST(Rtcm3Replay, HandsOutEveryByteAtItsEpochAcrossTheWeekEnd) {
     played += AsText(replay.TakeUntil(recording.epochs[i].time));
     EXPECT_EQ(played, stream.substr(0, ends[i] + kPositionFrame));
   }
+}
+
+TEST(Rtcm3Replay, AnEpochThatAnnouncesMoreComesWithTheMessageThatEndsIt) {
+  Bytes stream;
+  std::vector<std::size_t> ends;
+  for (const auto time : {0s, 15s, 30s}) {
+    for (const int type : {1077, 1004, 1012}) {
+      BitWriter body;
+      body.Put(type << 12, 24);
+      body.Put(MillisecondsOfWeek(kSaturdayNoon + time), 30);
+      body.Put(type != 1012, 1);
+      AppendRtcm3Frame(stream, body.Written());
+    }
+    ends.push_back(stream.size());
+  }
+  Rtcm3Replay replay(stream);
+  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon - 1s).size(), 0u);
+  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon).size(), ends[1]);
+  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon + 14s).size(), 0u);
+  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon + 15s).size(), ends[2] - ends[1]);
 }
 
 }  // namespace

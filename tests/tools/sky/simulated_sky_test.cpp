@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "tests/support/rinex/rinex_writer.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tools/sky/constellation.h"

@@ -1,7 +1,9 @@
+#include "tests/support/rinex/rinex_writer.h"
+
 #include <cassert>
 
 #include "base/text.h"
-#include "tools/sky/rinex.h"
+#include "tools/sky/rinex_fields.h"
 
 namespace plotvista::sky {
 namespace {
@@ -20,12 +22,13 @@ std::string FormatMinute(const CalendarTime& time) {
 
 double SecondsOfMinute(Instant time) { return InSeconds(time.time_since_epoch() % std::chrono::minutes(1)); }
 
-std::string FormatValue(double value, bool lossOfLock = false) {
-  return value == 0 ? std::string(16, ' ') : Format("%14.3f%c ", value, lossOfLock ? '1' : ' ');
+std::string FormatValue(double value, int indicator = 0) {
+  return value == 0 ? std::string(16, ' ') : Format("%14.3f%c ", value, indicator != 0 ? '0' + indicator : ' ');
 }
 
 std::string FormatSignal(const Signal& signal) {
-  return FormatValue(signal.code) + FormatValue(signal.phase, signal.lossOfLock) + FormatValue(signal.doppler) +
+  const int indicator = (signal.lossOfLock ? kLostLock : 0) | (signal.halfCycleOpen ? kHalfCycleOpen : 0);
+  return FormatValue(signal.code) + FormatValue(signal.phase, indicator) + FormatValue(signal.doppler) +
          FormatValue(signal.strength);
 }
 
