@@ -13,11 +13,6 @@ namespace {
 
 constexpr std::size_t kMinSatellitesToStart = 4;
 
-bool IsNearTheEarth(const Vector3& position) {
-  const double radius = Norm(position);
-  return radius >= 0.5 * kWgs84SemiMajorAxis && radius <= 2 * kWgs84SemiMajorAxis;
-}
-
 }  // namespace
 
 Kfp::Kfp(RawDataSource& source, const EngineConfiguration& configuration, EngineLog log)
@@ -91,7 +86,7 @@ void Kfp::KfpEpoch(const RoverRawEpoch& epoch) {
 
 void Kfp::InitFromEpoch(const RoverRawEpoch& epoch) {
   const Vector3& start = epoch.position;
-  if (epoch.satellites.size() < kMinSatellitesToStart || !IsNearTheEarth(start)) return;
+  if (epoch.satellites.size() < kMinSatellitesToStart || !IsNearEarth(start)) return;
   constexpr double kSigma = KfpCore::kInitialSigma;
   log_.Print("INIT: %g %g %g\n", start.x, start.y, start.z);
   log_.Print("KFP: Init with: %.4f %.4f %.4f %.4f RMS:  %.8f %.8f %.8f %.8f\n", start.x, start.y, start.z, 0.0, kSigma,

@@ -124,7 +124,8 @@ TEST(Rinex, FaultsAreReportedWithTheirLine) {
   const std::pair<std::string, const char*> observations[] = {
       {"", "bad:1: not a RINEX 3 observation file"},
       {Replaced(kObservations, "3.04", "2.11"), "bad:1: not a RINEX 3"},
-      {Replaced(kObservations, "C1C L1C", "C2C L2C").replace(kObservations.find("C1W"), 3, "C5X"), "bad:5: the header lists no"},
+      {Replaced(kObservations, "C1C L1C", "C2C L2C").replace(kObservations.find("C1W"), 3, "C5X"),
+       "bad:5: the header lists no"},
       {Replaced(kObservations, "12 26", "13 26"), "bad:6: \"13\" is not a valid month"},
       {Replaced(kObservations, "G07", "GX7"), "bad:8: \"X7\""},
       {Replaced(kObservations, "45.250", "45,250"), "bad:8: \"45,250\" is not a number"},

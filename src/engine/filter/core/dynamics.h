@@ -37,7 +37,7 @@ class KfpDynamicsTable {
       {400, 60, 20, 10},           // aircraft
       {3000, 3000, 100, 100},      // unlimited
       {3000, 3000, 100, 100},      // adaptive
-      {80, 2, 20, 1},
+      {80, 2, 20, 1},              // an automobile with twice the speed and four times the acceleration
   }};
 };
 

@@ -24,9 +24,12 @@ AzimuthElevation ReceiverSky::DirectionOf(const Vector3& satellite) const {
 }
 
 SlantDelays ReceiverSky::DelaysOf(const Vector3& satellite) const {
+  return {.ionosphere = KlobucharSlantDelay(DirectionOf(satellite)), .troposphere = KfpTroposphere(satellite)};
+}
+
+double ReceiverSky::KfpTroposphere(const Vector3& satellite) const {
   const DryWet mapping = ChaoMappedTropo(satellite, frame_.origin, Distance(satellite, frame_.origin), models_.cutoffs);
-  return {.ionosphere = KlobucharSlantDelay(DirectionOf(satellite)),
-          .troposphere = zenith_.dry * mapping.dry + zenith_.wet * mapping.wet};
+  return zenith_.dry * mapping.dry + zenith_.wet * mapping.wet;
 }
 
 double ReceiverSky::KlobucharSlantDelay(AzimuthElevation direction) const {

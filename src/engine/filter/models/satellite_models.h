@@ -24,6 +24,7 @@ class ReceiverSky {
 
  private:
   double KlobucharSlantDelay(AzimuthElevation direction) const;
+  double KfpTroposphere(const Vector3& satellite) const;
 
   const AtmosphereModels& models_;
   double secondsOfWeek_;

@@ -13,6 +13,9 @@ namespace {
 constexpr double kNoUpStep = 1;
 constexpr double kNoAdjustment = 2;
 
+/// The value of `Extra::ArrowStabilityRule` that takes the rule's factors from the extra parameters.
+constexpr double kCustomStabilityRule = 1;
+
 constexpr int kVerticalDegrees = 90;
 
 /// Metres.
@@ -139,7 +142,9 @@ void applyArrowStability(const CandidateList& candidates, const ArrowScreening& 
   constexpr double kBaseSearches = 5;
 
   const int rank = rankOf(candidates, screening.first);
-  if (extra[Extra::ArrowStabilityRule] != 1) return demand.SetAutomatic(supp, rank * kSearchesPerRank + kBaseSearches);
+  if (extra[Extra::ArrowStabilityRule] != kCustomStabilityRule) {
+    return demand.SetAutomatic(supp, rank * kSearchesPerRank + kBaseSearches);
+  }
 
   const double handicap = rank == 1 ? 1 : chiSquareRatio(screening.first->chiSquare, candidates.Best().chiSquare);
   const double searches = rank * extra[Extra::ArrowStabilityRankFactor] +

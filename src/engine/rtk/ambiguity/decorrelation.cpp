@@ -26,12 +26,12 @@ struct Reduction {
     if (multiple == 0) return;
     AddScaled(row.first(j), -multiple, factors[j]);
     row[j] -= multiple;
-    GaussTransform(k, j, multiple);
+    gaussTransform(k, j, multiple);
     floats[j] += multiple * floats[k];
     AddScaled(transform[k], -multiple, transform[j]);
   }
 
-  void GaussTransform(int k, int j, double multiple) {
+  void gaussTransform(int k, int j, double multiple) {
     PackedSymMatrix& w = information;
     w(k, k) += (multiple * w(j, j) - 2 * w(k, j)) * multiple;
     for (int t = 0; t < w.Dimension(); ++t) {

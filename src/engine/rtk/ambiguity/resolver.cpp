@@ -117,7 +117,7 @@ class Attempt {
     const std::optional<int> passes =
         result_.ratio < 1 ? partialFixPasses(filter_, settings_.supp, epoch_, space_.Size()) : std::nullopt;
     if (!passes) {
-      result_.ratio = filter_.ratioSmoothing.Smooth(result_.ratio);
+      result_.ratio = filter_.ratioSmoothing.smoothValue(result_.ratio);
       return;
     }
 
@@ -130,7 +130,7 @@ class Attempt {
     debugLog_.Print("\nFinal partal ratio: %.2f\n", ratio);
     debugLog_.Print("\nThe best vector# %td\n",
                     (partial.best ? partial.best : candidates_.end()) - candidates_.begin());
-    result_.ratio = filter_.ratioSmoothing.Smooth(ratio);
+    result_.ratio = filter_.ratioSmoothing.smoothValue(ratio);
     debugLog_.Print("\nFiltered partal ratio: %.2f\n", result_.ratio);
     if (result_.ratio >= 1 && partial.best != nullptr) Adopt(partial);
   }

@@ -3,10 +3,6 @@
 namespace plotvista::engine {
 namespace {
 
-/// The values of `FilterTuning::ambiguityFixingStrategy` that search L1.
-constexpr int kBothBandsTogether = 0;
-constexpr int kL1AfterL2 = 1;
-
 /// The value of `Extra::SbasHalfCycles` at which the covariance counts half cycles too.
 constexpr double kHalfCycleCovariance = 2;
 

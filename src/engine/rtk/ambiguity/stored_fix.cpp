@@ -22,7 +22,7 @@ AmbiguitySearchSpace buildStoredSpace(const RtkFilter& filter, const DelayedFixS
   const PerBand<SvSet> valid = undisturbedSatellites(filter.states, stored);
   PerBand<SvSet> excluded = {~valid.l1, ~valid.l2};
   // Where L2 goes first, a satellite that is about to be fixed on L2 may be the L1 reference.
-  if (stored.strategy != 0) excluded.l1 -= valid.l2 - filter.fixed.l2;
+  if (stored.strategy != kBothBandsTogether) excluded.l1 -= valid.l2 - filter.fixed.l2;
 
   AmbiguitySearchSpace space = buildSearchSpace(filter, highSatellites, excluded);
   const auto lacksReferenceInteger = [&](const DoubleDifference& difference) {
@@ -53,8 +53,7 @@ FixOutcome applyStoredFix(RtkFilter& filter, const ExtraParameters& extra, const
     const SvArray<int>& values = stored.values[difference.band];
     integers[i] = values[difference.sv];
     if (const auto reference = space.references[GroupOf(difference.band, difference.sv)]) {
-      const bool halfCycles = filter.tuning.sbasHalfCycles && difference.band == Band::L1 && difference.sv.IsSbas();
-      integers[i] -= values[*reference] * (halfCycles ? 2.0 : 1.0);
+      integers[i] -= values[*reference] / cyclesPerInteger(filter, difference.band, difference.sv);
     }
   }
   const IntegerSolution solution = {integers, space.Differenced()};

@@ -19,7 +19,7 @@ struct DelayedFixState {
   PerBand<SvSet> satellites;
   PerBand<SvArray<int>> values;                  ///< As `RtkFilter::fixedValues`.
   PerBand<SvArray<std::uint8_t>> refloatCounts;  ///< At the time of the search.
-  int strategy = 0;
+  int strategy = kBothBandsTogether;
 };
 
 /// Fixes, without a search, those stored integers whose ambiguities have been undisturbed since. `highSatellites` are

@@ -39,7 +39,7 @@ Vector3 velocitySigmas(const RtkFilter& filter, const EpochWork& work) {
   if (work.intervalMs > 0 && work.result.epochCounter > 1) {
     return kDisplacementSigmas * (work.result.dop.position / (work.intervalMs * 0.001));
   }
-  const KinematicModel& model = filter.KinematicRow();
+  const KinematicModel& model = filter.kinematicModelRow();
   return {model.horizontalVelocity, model.horizontalVelocity, model.verticalVelocity};
 }
 

@@ -25,10 +25,17 @@ SvSet carriersWhere(const RoverEpoch& rover, Predicate holds) {
 
 /// The satellites whose lock indicator at the base is below what `Extra::LockIndicatorMode` asks for.
 SvSet freshlyLockedAtBase(const BaseEpoch& base, double mode) {
-  const int least = mode == 1 ? 5 : mode == 2 ? 2 : 0;
+  constexpr double kStrictMode = 1;
+  constexpr double kLenientMode = 2;
+  constexpr int kStrictIndicator = 5;
+  constexpr int kLenientIndicator = 2;
+  if (mode != kStrictMode && mode != kLenientMode) return {};
+
+  const int least = mode == kStrictMode ? kStrictIndicator : kLenientIndicator;
   SvSet fresh;
-  for (const BaseSatellite& satellite : base.satellites)
+  for (const BaseSatellite& satellite : base.satellites) {
     fresh.Set(satellite.sv, satellite.signal.l1.lockIndicator < least);
+  }
   return fresh;
 }
 
@@ -66,8 +73,9 @@ FixOutcome search(RtkContext& context, EpochWork& work, SvSet highSatellites) {
   const ResolverEpoch epoch = {
       .orbitVariance = context.orbitVariances.Values(),
       .baselineKm = work.baselineKm,
-      .interval = std::max(context.epochInterval.MeanSeconds(), context.workingSettings.main.searchDecimation),
-      .elapsedMs = ElapsedMs(context.firstEpochTime.value_or(work.time), work.time),
+      .interval =
+          std::max(context.epochIntervalEstimate.meanEpochInterval(), context.workingSettings.main.searchDecimation),
+      .elapsedMs = ElapsedMs(context.firstEpochTimeMs.value_or(work.time), work.time),
       .rms = work.positionSigma,
       .dop = work.result.dop.position,
       .highSatellites = highSatellites,

@@ -14,7 +14,7 @@ void checkCarrierResiduals(RtkContext& context, double limit) {
   PerBand<double> norms;
   for (const Band band : kBands) {
     const ResidualRecord& residuals = context.updateStatistics.carrier[band];
-    if (residuals.satellites.Any()) norms[band] = context.residualSmoothers[band].Smooth(residuals.statistic);
+    if (residuals.satellites.Any()) norms[band] = context.residualSmoothers[band].smoothValue(residuals.statistic);
   }
   for (const Band band : kBands) {
     if (norms[band] > limit) {
@@ -32,7 +32,7 @@ void checkPositionSigma(RtkContext& context, EpochWork& work) {
   const double growth = sigma - std::exchange(context.slipMonitor.degradationReference, sigma);
   if (sigma > supp.maxRms) {
     context.log.Print("Too large RMS: %.1f\n", sigma);
-    context.pendingReset = {ResetType::PositionAndAmbiguities, ResetReason::LargeRms};
+    requestDeferredReset(context, ResetType::PositionAndAmbiguities, ResetReason::LargeRms);
   } else if (growth > supp.maxPositionDegradation) {
     context.log.Print("Too large position degradation: %.2f\n", growth);
     ResetRtk(context, ResetType::Soft, ResetReason::PositionDegraded);

@@ -24,7 +24,8 @@ std::optional<SvIndex> chooseReference(const SvArray<double>& corrections, SvSet
   for (const SvIndex sv : satellites) mean += corrections[sv] / satellites.Count();
 
   std::optional<SvIndex> best;
-  for (const SvIndex sv : satellites& kGpsSatellites) {
+  const SvSet candidates = satellites & kGpsSatellites;
+  for (const SvIndex sv : candidates) {
     if (!best || std::abs(corrections[sv] - mean) < std::abs(corrections[*best] - mean)) best = sv;
   }
   return best;
@@ -33,11 +34,11 @@ std::optional<SvIndex> chooseReference(const SvArray<double>& corrections, SvSet
 /// The corrections have an arbitrary common part. Takes it from the reference satellite: its ionosphere becomes the
 /// model's, its geometric correction 0. Only GPS satellites that the model knows at both stations remain.
 NetworkCorrectionBlock level(NetworkCorrectionBlock block, const BaseRoverTable& model) {
-  block.ionoSet &= block.allSet & model.BothValid();
-  block.geoSet &= block.allSet & model.BothValid();
+  block.ionoSet &= block.allSet & model.bothValid();
+  block.geoSet &= block.allSet & model.bothValid();
   const auto ionoReference = chooseReference(block.iono, block.ionoSet);
   const auto geoReference = chooseReference(block.geo, block.geoSet);
-  const double ionoLevel = ionoReference ? block.iono[*ionoReference] - model.RoverMinusBase(*ionoReference) : 0;
+  const double ionoLevel = ionoReference ? block.iono[*ionoReference] - model.roverMinusBase(*ionoReference) : 0;
   const double geoLevel = geoReference ? block.geo[*geoReference] : 0;
 
   block.ionoSet &= kGpsSatellites;
@@ -57,7 +58,7 @@ Jumps limitJumps(const RtkContext& context, NetworkCorrectionBlock& block) {
   Jumps jumps;
   for (const SvIndex sv : block.ionoSet) {
     const double limit = zenithLimit / std::sqrt(double{context.rtkFilter.scales.ionoWeight[sv]});
-    const double modelled = context.ionosphere.Corrections().RoverMinusBase(sv);
+    const double modelled = context.ionosphere.Corrections().roverMinusBase(sv);
     const double excess = block.iono[sv] - modelled;
     if (std::abs(excess) <= limit) continue;
     block.iono[sv] = excess > 0 ? modelled + limit : modelled - limit;
@@ -78,20 +79,21 @@ void subtractDelays(EpochWork& work, SvIndex sv, double ionosphere, double geome
     RoverSignal& signal = work.rover.satellites[sv].signal[band];
     const double dispersive = band == Band::L1 ? ionosphere : ionosphere * kGpsBandRatioSquared;
     if (band == Band::L1 || work.sets.code.l2.Test(sv)) signal.code -= geometric + dispersive;
-    if (work.sets.carrier[band].Test(sv))
+    if (work.sets.carrier[band].Test(sv)) {
       signal.carrier -= (geometric - dispersive) * GpsFrequency(band) / kSpeedOfLight;
+    }
   }
 }
 
 void correctObservations(RtkContext& context, const NetworkCorrectionBlock& block, EpochWork& work) {
   BaseRoverTable& applied = context.ionosphere.Corrections();
   for (const SvIndex sv : block.ionoSet) {
-    subtractDelays(work, sv, block.iono[sv] - applied.RoverMinusBase(sv), 0);
-    applied.SetRoverValue(sv, block.iono[sv]);
+    subtractDelays(work, sv, block.iono[sv] - applied.roverMinusBase(sv), 0);
+    applied.setRoverValue(sv, block.iono[sv]);
   }
   for (const SvIndex sv : block.geoSet) {
     subtractDelays(work, sv, 0, block.geo[sv]);
-    context.slantTropo.AddRoverValue(sv, block.geo[sv]);
+    context.slantTropo.addRoverValue(sv, block.geo[sv]);
   }
 }
 
@@ -139,8 +141,9 @@ void applyNetworkCorrections(RtkContext& context, const NetworkCorrectionBlock& 
   logUsage(context.log, block, jumps, observed);
 
   SvArray<float>& scales = context.rtkFilter.scales.covarScale;
-  for (const SvIndex sv : block.ionoSet)
+  for (const SvIndex sv : block.ionoSet) {
     scales[sv] = static_cast<float>(context.workingSettings.supp.ionosphereScaleWithFkp);
+  }
   for (const SvIndex sv : jumps.iono | (observed - block.allSet)) scales[sv] = kWithoutCorrection;
   updateUsage(context, {.used = block.ionoSet - jumps.iono, .unused = jumps.iono | (observed - block.ionoSet)});
 }

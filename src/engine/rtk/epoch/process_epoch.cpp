@@ -23,8 +23,9 @@ constexpr double kMaxProjectedVariance = 1e8;
 constexpr std::uint32_t kLongestDeadReckStepMs = 4000;
 
 void applyDeferredReset(RtkContext& context) {
-  if (const auto reset = std::exchange(context.pendingReset, std::nullopt))
+  if (const auto reset = std::exchange(context.pendingReset, std::nullopt)) {
     ResetRtk(context, reset->type, reset->reason);
+  }
 }
 
 /// The resolver measures the position's sigma against that of the code, which may be adapted.
@@ -35,8 +36,8 @@ void updateRmsNormaliser(RtkContext& context) {
 }
 
 void advanceTime(RtkContext& context, EpochWork& work) {
-  context.epochTime = work.time;
-  if (!context.firstEpochTime) context.firstEpochTime = work.time;
+  context.epochTimeMs = work.time;
+  if (!context.firstEpochTimeMs) context.firstEpochTimeMs = work.time;
   if (!context.slipMonitor.epochTime) return;
 
   const int gapMs = std::abs(DifferenceMs(work.time, *context.slipMonitor.epochTime));
@@ -66,7 +67,7 @@ void modelErrors(RtkContext& context, EpochWork& work) {
   work.baselineKm = length / 1000;
   context.orbitVariances.computeOrbitVariances(
       work.rover, {context.basePosition.frame.origin, context.baseline.frame.origin, length},
-      context.rtkFilter.states.layout.Satellites(), context.extra);
+      context.rtkFilter.states.layout.stateSvs(), context.extra);
   screenSbasSatellites(context, work);
   modelAtmosphere(context, work);
 }
@@ -95,8 +96,9 @@ void advanceDeadReckoning(RtkContext& context, const EpochWork& work) {
   for (const Band band : kBands) {
     usable |= work.sets.code[band] | (work.sets.carrier[band] & ambiguitySvs(context.rtkFilter, band));
   }
-  if (usable.Count() >= kPosClockStates)
+  if (usable.Count() >= kPosClockStates) {
     context.deadReckTimer.Advance(std::min(work.intervalMs, kLongestDeadReckStepMs));
+  }
 }
 
 /// Models the ranges at the predicted position.
@@ -112,7 +114,7 @@ void prepareObservations(RtkContext& context, const NetworkCorrectionBlock& netw
                     context.troposphere);
   }
   applyAntennaCorrections(work.rover, context.roverAntenna, context.baseAntenna, context.rtkFilter.glonassChannels);
-  context.rtkFilter.scales.ResetCovarScales();
+  context.rtkFilter.scales.resetComponentScales();
   applyNetworkCorrections(context, network, work);
 }
 
@@ -152,7 +154,7 @@ void reviewEpoch(RtkContext& context, EpochWork& work, FixOutcome fix) {
 bool takeSolution(RtkContext& context, EpochWork& work) {
   const RtkFilter& filter = context.rtkFilter;
   RtkEpochResult& result = work.result;
-  context.epochInterval.Update(work.time);
+  context.epochIntervalEstimate.updateEpochInterval(work.time);
   context.baseline.moveBaselineFrame(context.basePosition.frame.origin, readBaselineAndClock(filter.states));
   result.time = work.time;
   result.epochCounter = context.epochCounter++;

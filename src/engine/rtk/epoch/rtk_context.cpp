@@ -46,7 +46,7 @@ void restartFilter(RtkContext& context, ResetMask mask) {
 
 void resetByType(RtkContext& context, ResetType type) {
   const auto announce = [&](const char* text) {
-    context.log.Print("%u: %s reset\n", context.epochTime.value_or(0) / 1000, text);
+    context.log.Print("%u: %s reset\n", context.epochTimeMs.value_or(0) / 1000, text);
   };
   switch (type) {
     case ResetType::PositionAndAmbiguities:
@@ -103,7 +103,9 @@ void RtkContext::BaseCoordinatesChanged(const Vector3& ecef) {
     case BaseReaction::MoveRover:
       if (baseline.IsValid()) baseline.frame.SetOrigin(ecef + baseline.vector);
       return;
-    case BaseReaction::RestartAll: pendingReset = {ResetType::WholeRtk, ResetReason::BaseMoved}; [[fallthrough]];
+    case BaseReaction::RestartAll:
+      requestDeferredReset(*this, ResetType::WholeRtk, ResetReason::BaseMoved);
+      [[fallthrough]];
     case BaseReaction::RestartBaseline: return baseline.Invalidate();
   }
 }
@@ -113,7 +115,7 @@ double RtkContext::ModelLength() const {
 }
 
 void ResetRtk(RtkContext& context, ResetType type, ResetReason reason) {
-  context.firstEpochTime = context.epochTime;
+  context.firstEpochTimeMs = context.epochTimeMs;
   context.lastReset = {type, reason};
   context.epochCounter = 1;
   for (const Band band : kBands) context.residualSmoothers[band].Reset();

@@ -79,10 +79,10 @@ struct RtkContext {
   BaselineState baseline;
 
   // Time and resets.
-  std::optional<WeekMs> epochTime;       ///< Of the epoch in hand, or the last one.
-  std::optional<WeekMs> firstEpochTime;  ///< Of the first epoch, or the last reset.
+  std::optional<WeekMs> epochTimeMs;       ///< Of the epoch in hand, or the last one.
+  std::optional<WeekMs> firstEpochTimeMs;  ///< Of the first epoch, or the last reset.
   int epochCounter = 1;
-  EpochInterval epochInterval;
+  EpochInterval epochIntervalEstimate;
   DeadReckTimer deadReckTimer;
   std::optional<RtkReset> pendingReset;  ///< The next epoch carries it out.
   std::optional<RtkReset> lastReset;
@@ -113,6 +113,10 @@ struct RtkContext {
 };
 
 void ResetRtk(RtkContext& context, ResetType type, ResetReason reason = ResetReason::Requested);
+/// The next epoch begins with this reset. A later request replaces an earlier one.
+inline void requestDeferredReset(RtkContext& context, ResetType type, ResetReason reason) {
+  context.pendingReset = {type, reason};
+}
 
 /// Metres; 0 for a state that the filter does not have.
 struct HardwareBiases {

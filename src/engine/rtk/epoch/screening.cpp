@@ -29,8 +29,9 @@ void findWarnings(const RtkContext& context, Band band, EpochWork& work) {
     const RoverSignal& signal = work.rover.satellites[sv].signal[band];
     const bool questionable = signal.flags.QuestionablePhase();
     const bool weak = signal.snr != 0 && signal.snr < context.workingSettings.supp.nonCoherentSnr;
-    if (questionable || work.slipWarnings[band].Test(sv))
+    if (questionable || work.slipWarnings[band].Test(sv)) {
       logCarriers(context.log, band, {sv}, questionable ? "qu" : "cs");
+    }
     if (weak) logCarriers(context.log, band, {sv}, "snr");
     work.warnings[band].Set(sv, questionable || weak);
   }
@@ -42,8 +43,9 @@ PerBand<SvSet> readReceiverFlags(const RtkContext& context, EpochWork& work) {
   for (const Band band : kBands) {
     const auto changes = continuityChanges(context.slipMonitor, work.base, work.rover, band, work.sets.carrier[band]);
     losses[band] = changes.lossesOfLock;
-    if (context.workingSettings.supp.slipWarningMode != kIgnoreSlipWarning)
+    if (context.workingSettings.supp.slipWarningMode != kIgnoreSlipWarning) {
       work.slipWarnings[band] = changes.slipWarnings;
+    }
     findWarnings(context, band, work);
   }
   return losses;
@@ -67,7 +69,7 @@ void dropBrokenAmbiguities(RtkContext& context, const EpochWork& work, const Per
 }
 
 void limitSatellites(RtkFilter& filter, SvSet observed) {
-  const SvSet withStates = filter.states.layout.Satellites();
+  const SvSet withStates = filter.states.layout.stateSvs();
   if ((observed | withStates).Count() <= kMaxEpochSatellites) return;
   filter.log.Print("[Too many satellites (remove old states)\n");
   expireStates(filter, withStates - observed);
@@ -76,7 +78,8 @@ void limitSatellites(RtkFilter& filter, SvSet observed) {
 bool areMostLocksYoung(const RoverEpoch& rover) {
   int youngMinusOld = 0;
   for (const Band band : kBands) {
-    for (const SvIndex sv : rover.sets.code.l1& rover.sets.code[band]) {
+    const SvSet withCode = rover.sets.code.l1 & rover.sets.code[band];
+    for (const SvIndex sv : withCode) {
       youngMinusOld += rover.satellites[sv].signal[band].lockCount < kSettledLockCount ? 1 : -1;
     }
   }
@@ -85,7 +88,8 @@ bool areMostLocksYoung(const RoverEpoch& rover) {
 
 void trackSbasOrbits(RtkContext& context, EpochWork& work) {
   SvSet& codes = work.rover.sets.code.l1;
-  for (const SvIndex sv : codes& kSbasSatellites& work.base.satellites.Present()) {
+  const SvSet geostationary = codes & kSbasSatellites & work.base.satellites.Present();
+  for (const SvIndex sv : geostationary) {
     context.sbasGeoSlots.Update(work.time, sv, work.base.satellites[sv].issue, work.rover.satellites[sv].satPosition,
                                 context.basePosition.frame.origin, context.baseline.frame.origin);
     if (context.sbasGeoSlots.IsUsable(sv, context.extra)) continue;
@@ -119,7 +123,7 @@ void screenElevations(RtkContext& context, EpochWork& work) {
   applyElevationMask(work.rover, context.workingSettings.main.elevationMask);
   work.KeepCommonObservations();
 
-  context.snrStatistics.Update(work.rover);
+  context.snrStatistics.signalStatsUpdate(work.rover);
   const auto [meanSnr, slipRatio, lowCount] = context.snrStatistics.Smoothed();
   context.log.Print("SNR: %u %.3f %.3f %.3f\n", work.time, meanSnr, slipRatio, lowCount);
 

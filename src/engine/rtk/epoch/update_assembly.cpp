@@ -69,7 +69,8 @@ class UpdateAssembly {
   template <typename Build>
   ObservationBatch Batch(SvSet satellites, Build build) const {
     ObservationBatch batch{.time = work_.time};
-    for (const SvIndex sv : satellites& work_.rover.sets.code.l1) {
+    const SvSet modelled = satellites & work_.rover.sets.code.l1;
+    for (const SvIndex sv : modelled) {
       const RoverSatellite& satellite = work_.rover.satellites[sv];
       Observation observation{.sv = sv, .lineOfSight = satellite.lineOfSight, .tropoMapping = satellite.wetMapping};
       build(satellite, observation);
@@ -208,7 +209,7 @@ class UpdateAssembly {
     satellites &= work_.rover.sets.code.l2 & (ambiguitySvs(filter_, Band::L2) | withCode);
     for (const SvIndex sv : satellites) {
       const PerBand<RoverSignal>& signal = work_.rover.satellites[sv].signal;
-      context_.sbfFilter.Update(sv, signal.l1.carrier - signal.l2.carrier * BandRatio(sv));
+      context_.sbfFilter.sbfUpdate(sv, signal.l1.carrier - signal.l2.carrier * BandRatio(sv));
     }
 
     ObservationBatch batch =

@@ -18,11 +18,11 @@ void SvAgeTable::Reset() {
   ages.Fill(0);
 }
 
-void SvAgeTable::Advance(std::uint32_t interval) {
+void SvAgeTable::ageSvAgeTable(std::uint32_t interval) {
   for (const SvIndex sv : satellites) growOlder(ages[sv], interval);
 }
 
-void SvAgeTable::Refresh(SvSet observed) {
+void SvAgeTable::refreshAges(SvSet observed) {
   satellites |= observed;
   for (const SvIndex sv : observed) ages[sv] = 0;
 }
@@ -37,11 +37,11 @@ void AgeGate::Advance(std::uint32_t interval) {
   active = age <= limit;
 }
 
-void FixAgeTable::Advance(std::uint32_t interval) {
+void FixAgeTable::ageFixAges(std::uint32_t interval) {
   for (std::uint32_t& age : ages) growOlder(age, interval);
 }
 
-void FixAgeTable::Restart(SvSet fixed) {
+void FixAgeTable::restartFixAges(SvSet fixed) {
   for (const SvIndex sv : fixed) ages[sv] = 0;
 }
 
@@ -49,12 +49,12 @@ void FixAgeTable::Forget(SvSet satellites) {
   for (const SvIndex sv : satellites) ages[sv] = kNever;
 }
 
-double FixAgeTable::CorrelationTime(SvIndex sv) const {
+double FixAgeTable::fixAgeCorrelationTime(SvIndex sv) const {
   if (ages[sv] >= limit) return tauMin;
   return std::max(mode == Mode::Step ? tauMax : tauMax * (limit - ages[sv]) / limit, tauMin);
 }
 
-void SkipCountTable::Update(SvSet offered, SvSet accepted) {
+void SkipCountTable::updateSkipCounts(SvSet offered, SvSet accepted) {
   for (const SvIndex sv : accepted) counts[sv] = 0;
   for (const SvIndex sv : offered - accepted) {
     if (counts[sv] < std::numeric_limits<std::uint8_t>::max()) ++counts[sv];

@@ -16,9 +16,9 @@ struct SvAgeTable {
   SvArray<std::uint32_t> ages;
 
   void Reset();
-  void Advance(std::uint32_t interval);
+  void ageSvAgeTable(std::uint32_t interval);
   /// The satellites have just been observed.
-  void Refresh(SvSet observed);
+  void refreshAges(SvSet observed);
   /// Makes the satellites too old at once.
   void Expire(SvSet expired);
   bool IsExpired(SvIndex sv) const { return ages[sv] > limit; }
@@ -53,11 +53,11 @@ struct FixAgeTable {
   Mode mode = Mode::Falling;
   SvArray<std::uint32_t> ages{kNever};
 
-  void Advance(std::uint32_t interval);
-  void Restart(SvSet fixed);
+  void ageFixAges(std::uint32_t interval);
+  void restartFixAges(SvSet fixed);
   void Forget(SvSet satellites);
   /// Of the satellite's ionosphere state, seconds.
-  double CorrelationTime(SvIndex sv) const;
+  double fixAgeCorrelationTime(SvIndex sv) const;
 };
 
 /// For how many epochs in a row each satellite's carrier has been rejected.
@@ -65,7 +65,7 @@ struct SkipCountTable {
   std::uint8_t maximum = 5;  ///< At this count the ambiguity is given up.
   SvArray<std::uint8_t> counts;
 
-  void Update(SvSet offered, SvSet accepted);
+  void updateSkipCounts(SvSet offered, SvSet accepted);
   bool IsExhausted(SvIndex sv) const { return counts[sv] >= maximum; }
 };
 

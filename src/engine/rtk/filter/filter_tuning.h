@@ -4,6 +4,13 @@
 
 namespace plotvista::engine {
 
+// Values of `FilterTuning::ambiguityFixingStrategy`. Any other fixes L2 only.
+inline constexpr int kBothBandsTogether = 0;
+inline constexpr int kL1AfterL2 = 1;
+
+/// The row of the `ClockTable` with which every epoch finds the clock anew.
+inline constexpr int kUnpredictedClock = 0;
+
 /// How the post-fit test treats one kind of observation.
 struct IsolationSettings {
   int maxIsolated = 3;           ///< The most observations that it may throw out; negative: no test.
@@ -13,8 +20,8 @@ struct IsolationSettings {
 /// What the RTK filter takes from the settings. Lengths are metres and times seconds, unless noted.
 struct FilterTuning {
   DynamicsModel kinematicModel = DynamicsModel::Adaptive;
-  int clockModel = 0;               ///< A row of the `ClockTable`; 0: the clock is not predicted.
-  int ambiguityFixingStrategy = 0;  ///< 0 L1 and L2 together, 1 L2 first, 2 L2 only.
+  int clockModel = kUnpredictedClock;  ///< A row of the `ClockTable`.
+  int ambiguityFixingStrategy = kBothBandsTogether;
   bool josephUpdate = false;
   IsolationSettings outlierIsolation = {3, 2.0F};  ///< Code.
   IsolationSettings slipIsolation = {3, 0.5F};     ///< Carrier.

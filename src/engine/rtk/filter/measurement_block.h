@@ -38,8 +38,8 @@ struct DesignRow {
     return sum;
   }
   /// The product of the whole row with a state vector.
-  double Dot(Doubles states, int baselineIndex) const {
-    return TermsDot(states) + engine::Dot(geometry, states.subspan(baselineIndex));
+  double sparseRowDot(Doubles states, int baselineIndex) const {
+    return TermsDot(states) + Dot(geometry, states.subspan(baselineIndex));
   }
 };
 

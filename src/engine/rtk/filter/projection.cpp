@@ -53,7 +53,7 @@ void buildIonosphereNoise(const RtkFilter& filter, double noiseInterval, StateTr
   const double lengthSquared = baselineLengthSquared(filter);
   int state = layout.IonoStart();
   for (const SvIndex sv : layout.ionoStates) {
-    const double tau = byFixAge ? filter.fixAges.CorrelationTime(sv) : filter.tuning.ionoCorrelationTime;
+    const double tau = byFixAge ? filter.fixAges.fixAgeCorrelationTime(sv) : filter.tuning.ionoCorrelationTime;
     transition.SetFading(state++, std::exp(-noiseInterval / tau), ionoStateVariance(filter, sv, lengthSquared));
   }
 }
@@ -77,7 +77,7 @@ void setBlock(PackedSymMatrix& matrix, int row, int column, const Matrix3& block
 
 void buildPositionNoise(const RtkFilter& filter, const Matrix3& localAxes, StateTransition& transition) {
   const StateLayout& layout = filter.states.layout;
-  const KinematicModel& model = filter.KinematicRow();
+  const KinematicModel& model = filter.kinematicModelRow();
   const int position = layout.BaselineIndex();
   if (!layout.hasVelocity) {
     const Matrix3 speed = localCovariance(localAxes, model.horizontalVelocity, model.verticalVelocity);
@@ -94,7 +94,7 @@ void buildPositionNoise(const RtkFilter& filter, const Matrix3& localAxes, State
 
 void buildClockNoise(const RtkFilter& filter, StateTransition& transition) {
   const StateLayout& layout = filter.states.layout;
-  const ClockModel& model = filter.ClockRow();
+  const ClockModel& model = filter.clockModelRow();
   const int clock = layout.ClockIndex();
   if (!layout.hasClockVelocity) {
     transition.noise(clock, clock) = Square(model.velocity * kL1CyclesPerMetre * transition.interval);

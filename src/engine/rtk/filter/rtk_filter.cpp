@@ -149,9 +149,12 @@ void resetSearchHistory(RtkFilter& filter) {
   filter.contrast.Reset();
 }
 
+double cyclesPerInteger(const RtkFilter& filter, Band band, SvIndex sv) {
+  return filter.tuning.sbasHalfCycles && band == Band::L1 && sv.IsSbas() ? 0.5 : 1.0;
+}
+
 double fixedOffset(const RtkFilter& filter, Band band, SvIndex sv) {
-  const bool halfCycles = filter.tuning.sbasHalfCycles && band == Band::L1 && sv.IsSbas();
-  const double cycles = filter.fixedValues[band][sv] * (halfCycles ? 0.5 : 1.0);
+  const double cycles = filter.fixedValues[band][sv] * cyclesPerInteger(filter, band, sv);
   return cycles * (kL1Frequency / filter.glonassChannels.Frequency(sv, band));
 }
 

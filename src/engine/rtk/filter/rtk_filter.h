@@ -21,7 +21,7 @@ struct ComponentScaleTable {
   SvArray<float> ionoWeight{1e-9F};  ///< The sine of the elevation; the ionosphere model writes it every epoch.
   SvArray<float> covarScale{1.0F};   ///< Other than 1 only under network corrections.
 
-  void ResetCovarScales() { covarScale.Fill(1.0F); }
+  void resetComponentScales() { covarScale.Fill(1.0F); }
 };
 
 /// The resolver's memory of its last searches.
@@ -52,8 +52,8 @@ struct RtkFilter {
   void changeDyn(DynamicsModel model);
   /// The adaptive model takes the figures of `model`.
   void setAdapt(DynamicsModel model);
-  const KinematicModel& KinematicRow() const { return kinematicModels[tuning.kinematicModel]; }
-  const ClockModel& ClockRow() const { return clockModels[tuning.clockModel]; }
+  const KinematicModel& kinematicModelRow() const { return kinematicModels[tuning.kinematicModel]; }
+  const ClockModel& clockModelRow() const { return clockModels[tuning.clockModel]; }
 
   StackAllocator& allocator;
   EngineLog log;
@@ -102,6 +102,8 @@ void resetSearchHistory(RtkFilter& filter);
 
 // ---- Ambiguities.
 
+/// 1, or a half for the signals whose integers count half cycles.
+double cyclesPerInteger(const RtkFilter& filter, Band band, SvIndex sv);
 /// What the satellite's stored integer adds to its ambiguity, in L1 cycles.
 double fixedOffset(const RtkFilter& filter, Band band, SvIndex sv);
 /// `fixedOffset` for a satellite that is fixed, else 0: what to subtract from its carrier before an update.

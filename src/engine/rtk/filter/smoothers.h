@@ -21,7 +21,7 @@ class ExpSmoother {
   void SetInterval(int epochs) { gain_ = 1.0F / static_cast<float>(std::max(epochs, 1)); }
   void Reset();
   /// Returns the new average.
-  double Smooth(double sample) { return value_ += (sample - value_) * gain_; }
+  double smoothValue(double sample) { return value_ += (sample - value_) * gain_; }
 
   double Value() const { return value_; }
   double Gain() const { return gain_; }

@@ -18,7 +18,8 @@ void translateStates(const StateLayout& from, Doubles source, const StateLayout&
   for (const AmbiguityGroup group : kAmbiguityGroups) {
     if (from.hasCommon[group] && to.hasCommon[group]) target[to.CommonIndex(group)] = source[from.CommonIndex(group)];
   }
-  for (const SvIndex sv : from.ionoStates& to.ionoStates) target[to.IonoIndex(sv)] = source[from.IonoIndex(sv)];
+  const SvSet sharedIono = from.ionoStates & to.ionoStates;
+  for (const SvIndex sv : sharedIono) target[to.IonoIndex(sv)] = source[from.IonoIndex(sv)];
   copy(from.hasCodeDrift && to.hasCodeDrift, &StateLayout::CodeBiasIndex, 1);
   copy(from.hasPhaseCenter && to.hasPhaseCenter, &StateLayout::PhaseCenterIndex, 1);
   copy(from.hasTroposphere && to.hasTroposphere, &StateLayout::TroposphereIndex, 1);

@@ -85,7 +85,7 @@ struct StateLayout {
   constexpr int Dimension() const { return ClockVelocityIndex() + hasClockVelocity; }
 
   /// The satellites with a state of their own.
-  constexpr SvSet Satellites() const { return ambiguities.l1 | ambiguities.l2 | ionoStates; }
+  constexpr SvSet stateSvs() const { return ambiguities.l1 | ambiguities.l2 | ionoStates; }
 
   constexpr bool operator==(const StateLayout&) const = default;
 };

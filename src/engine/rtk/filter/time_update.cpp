@@ -16,22 +16,22 @@ constexpr int kFreezeMaxFixed = 2;
 constexpr double kFrozenNoiseInterval = 0.01;
 
 void startVelocity(RtkFilter& filter, const Matrix3& localAxes) {
-  const KinematicModel& model = filter.KinematicRow();
+  const KinematicModel& model = filter.kinematicModelRow();
   setVelocityStates(filter.states, localCovariance(localAxes, model.horizontalVelocity, model.verticalVelocity));
 }
 
 void startClockVelocity(RtkFilter& filter) {
-  setClockVelocityState(filter.states, Square(filter.ClockRow().velocity * kL1CyclesPerMetre));
+  setClockVelocityState(filter.states, Square(filter.clockModelRow().velocity * kL1CyclesPerMetre));
 }
 
 /// Adds or removes velocity and clock velocity as the models ask.
 void syncMotionStates(RtkFilter& filter, const Matrix3& localAxes) {
-  if (!filter.KinematicRow().hasVelocity) {
+  if (!filter.kinematicModelRow().hasVelocity) {
     removeVelocityStates(filter.states);
   } else if (!filter.states.layout.hasVelocity) {
     startVelocity(filter, localAxes);
   }
-  if (!filter.ClockRow().hasVelocity) {
+  if (!filter.clockModelRow().hasVelocity) {
     removeClockVelocityState(filter.states);
   } else if (!filter.states.layout.hasClockVelocity) {
     startClockVelocity(filter);
@@ -39,14 +39,14 @@ void syncMotionStates(RtkFilter& filter, const Matrix3& localAxes) {
 }
 
 void advanceAges(RtkFilter& filter, std::uint32_t intervalMs) {
-  for (const Band band : kBands) filter.ambiguityAges[band].Advance(intervalMs);
-  filter.ionoAges.Advance(intervalMs);
+  for (const Band band : kBands) filter.ambiguityAges[band].ageSvAgeTable(intervalMs);
+  filter.ionoAges.ageSvAgeTable(intervalMs);
   filter.codeBiasAge.Advance(intervalMs);
   filter.phaseCenterAge.Advance(intervalMs);
 
-  filter.fixAges.Advance(intervalMs);
+  filter.fixAges.ageFixAges(intervalMs);
   const bool bothBands = ambiguitySvs(filter, Band::L1).Any() && ambiguitySvs(filter, Band::L2).Any();
-  filter.fixAges.Restart(bothBands ? filter.fixed.l1 & filter.fixed.l2 : filter.fixed.l1 | filter.fixed.l2);
+  filter.fixAges.restartFixAges(bothBands ? filter.fixed.l1 & filter.fixed.l2 : filter.fixed.l1 | filter.fixed.l2);
 }
 
 void retireAmbiguities(RtkFilter& filter, Band band) {
@@ -144,8 +144,8 @@ std::optional<Projection> timeUpdate(RtkFilter& filter, const Matrix3& localAxes
 }
 
 void resetMotionStates(RtkFilter& filter, const Matrix3& localAxes) {
-  if (filter.KinematicRow().hasVelocity && filter.states.layout.hasVelocity) startVelocity(filter, localAxes);
-  if (filter.ClockRow().hasVelocity && filter.states.layout.hasClockVelocity) startClockVelocity(filter);
+  if (filter.kinematicModelRow().hasVelocity && filter.states.layout.hasVelocity) startVelocity(filter, localAxes);
+  if (filter.clockModelRow().hasVelocity && filter.states.layout.hasClockVelocity) startClockVelocity(filter);
 }
 
 }  // namespace plotvista::engine

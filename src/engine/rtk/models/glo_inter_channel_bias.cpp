@@ -136,8 +136,9 @@ ChannelValues UpdateChannelBiasTable(GloChannelBiasTable& table, ChannelValues a
 
   if (!reference && known.empty()) table = {};  // Nothing would tie new samples to the old datum.
   if (present.empty()) return {};
-  if (!reference)
+  if (!reference) {
     reference = known.empty() ? *ambiguities[slotOf(present.front())] : bestDatum(table, ambiguities, known);
+  }
 
   ChannelValues changes;
   for (const int channel : present) {

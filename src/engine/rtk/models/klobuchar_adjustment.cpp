@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/angles.h"
 #include "engine/common/numeric/lsm_solver.h"
 
 namespace plotvista::engine {
@@ -39,7 +38,8 @@ void removeDelay(Epoch& epoch, SvIndex sv, const GlonassChannels& channels, doub
 
 }  // namespace
 
-double KlobCoefficientFilter::Smooth(double timeOfWeek, double sample, double noiseVariance, double correlationTime) {
+double KlobCoefficientFilter::SmoothKlobCoefficient(double timeOfWeek, double sample, double noiseVariance,
+                                                    double correlationTime) {
   constexpr double kLongestGap = 1800;
   const double interval = timeOfWeek - (lastTime_ > timeOfWeek ? lastTime_ - kSecondsPerWeek : lastTime_);
   lastTime_ = timeOfWeek;
@@ -58,7 +58,6 @@ double KlobCoefficientFilter::Smooth(double timeOfWeek, double sample, double no
 /// One epoch's fit of a, b and c. It starts with the priors of a and b.
 struct KlobAdjustmentState::Equations {
   explicit Equations(const ExtraParameters& extra) {
-    constexpr double kPriorScale = 0.5;
     constexpr double kPriorSigma = 0.5;
     solver.AddObservation({1, 0, 0}, tuningOr(extra, Extra::KlobucharPrior, kPriorScale),
                           1 / tuningOr(extra, Extra::KlobucharPriorSigma, kPriorSigma));
@@ -75,8 +74,7 @@ KlobAdjustmentState::Path KlobAdjustmentState::Trace(const KlobucharParams& broa
   const auto [azimuth, elevation] = computeAzimuthElevation(frame.rotation, frame.origin, satellite);
   const double vertical =
       KlobucharDelay(broadcast, ToSeconds(time), frame.position.latitude, frame.position.longitude, elevation, azimuth);
-  const double lowness = 0.53 - elevation / kPi;  // IS-GPS-200, 20.3.3.5.2.5.
-  return {elevation, vertical, 1 + 16 * lowness * lowness * lowness};
+  return {elevation, vertical, KlobucharObliquity(elevation)};
 }
 
 void KlobAdjustmentState::KlobAdjustment(const KlobucharParams& broadcast, const LocalFrame& frame,
@@ -138,7 +136,7 @@ KlobCoefficients KlobAdjustmentState::Estimate(const Equations& equations, const
   const double noise = std::max(missing > 0 ? meanSigma * missing : meanSigma, fit->largestResidual);
   const double correlationTime = tuningOr(extra, Extra::KlobucharCorrelationTime, kCorrelationTime);
   const auto smooth = [&](KlobCoefficientFilter& filter, double sample) {
-    return filter.Smooth(ToSeconds(time), sample, noise, correlationTime);
+    return filter.SmoothKlobCoefficient(ToSeconds(time), sample, noise, correlationTime);
   };
   return {smooth(a_, std::clamp(fit->solution[0], kSmallestScale, kLargestScale)), smooth(b_, fit->solution[1]),
           smooth(c_, fit->solution[2])};
@@ -158,7 +156,7 @@ void KlobAdjustmentState::Bound(SvSet satellites) {
 }
 
 void KlobAdjustmentState::CollectMeasuredIono(const GlonassChannels& channels, bool compensate, RoverEpoch& rover) {
-  corrections_.Expire(rover.time);
+  corrections_.expireSvTimeSets(rover.time);
   for (const SvIndex sv : rover.sets.code.l1) {
     const double delay = compensate ? SlantDelay(roverPaths_[sv]) : 0;
     removeDelay(rover, sv, channels, delay);

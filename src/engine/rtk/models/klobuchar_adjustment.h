@@ -24,7 +24,7 @@ class KlobCoefficientFilter {
   explicit KlobCoefficientFilter(double start) : value_(start) {}
 
   /// Returns the new value. After a gap of more than half an hour that is the sample. Times are seconds.
-  double Smooth(double timeOfWeek, double sample, double noiseVariance, double correlationTime);
+  double SmoothKlobCoefficient(double timeOfWeek, double sample, double noiseVariance, double correlationTime);
   double Value() const { return value_; }
 
  private:
@@ -57,6 +57,8 @@ class KlobAdjustmentState {
   const BaseRoverTable& Corrections() const { return corrections_; }
 
  private:
+  static constexpr double kPriorScale = 0.5;  ///< Of a.
+
   /// The broadcast model along one line of sight.
   struct Path {
     double elevation = 0;
@@ -72,7 +74,7 @@ class KlobAdjustmentState {
   void Bound(SvSet satellites);
 
   EngineLog log_;
-  KlobCoefficientFilter a_{0.5};
+  KlobCoefficientFilter a_{kPriorScale};
   KlobCoefficientFilter b_{0};
   KlobCoefficientFilter c_{0};
   KlobCoefficients coefficients_;

@@ -5,8 +5,8 @@
 
 namespace plotvista::engine {
 
-/// What the error of each satellite's broadcast orbit leaves in its single difference. The resolver's instant fix
-/// allows for it.
+/// What the error of each satellite's broadcast orbit leaves in its single difference. The resolver adds it to the
+/// ambiguities' variances before it searches.
 class OrbitVariances {
  public:
   /// The two ends of the baseline, ECEF, and its length in metres.

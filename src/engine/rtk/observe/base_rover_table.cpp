@@ -8,7 +8,7 @@ void BaseRoverTable::Side::Store(SvIndex sv, WeekMs time, double value) {
   values[sv] = value;
 }
 
-void BaseRoverTable::Expire(WeekMs time) {
+void BaseRoverTable::expireSvTimeSets(WeekMs time) {
   constexpr int kLifeMs = 120000;
   for (Side* side : {&base, &rover}) {
     for (const SvIndex sv : side->valid) {
@@ -17,18 +17,18 @@ void BaseRoverTable::Expire(WeekMs time) {
   }
 }
 
-void BaseRoverTable::SetRoverValue(SvIndex sv, double value) {
+void BaseRoverTable::setRoverValue(SvIndex sv, double value) {
   base.valid.Set(sv);
   rover.valid.Set(sv);
   base.values[sv] = 0;
   rover.values[sv] = value;
 }
 
-void BaseRoverTable::AddRoverValue(SvIndex sv, double value) {
-  if (BothValid().Test(sv)) {
+void BaseRoverTable::addRoverValue(SvIndex sv, double value) {
+  if (bothValid().Test(sv)) {
     rover.values[sv] += value;
   } else {
-    SetRoverValue(sv, value);
+    setRoverValue(sv, value);
   }
 }
 

@@ -19,15 +19,15 @@ struct BaseRoverTable {
   Side rover;
 
   /// Drops the values that are more than 120 s from `time`.
-  void Expire(WeekMs time);
+  void expireSvTimeSets(WeekMs time);
 
-  SvSet BothValid() const { return base.valid & rover.valid; }
+  SvSet bothValid() const { return base.valid & rover.valid; }
   /// 0 unless both are valid.
-  double RoverMinusBase(SvIndex sv) const { return BothValid().Test(sv) ? rover.values[sv] - base.values[sv] : 0; }
+  double roverMinusBase(SvIndex sv) const { return bothValid().Test(sv) ? rover.values[sv] - base.values[sv] : 0; }
   /// Makes `value` the difference: the base's value becomes 0.
-  void SetRoverValue(SvIndex sv, double value);
+  void setRoverValue(SvIndex sv, double value);
   /// Adds to the difference, which starts from 0 unless both are valid.
-  void AddRoverValue(SvIndex sv, double value);
+  void addRoverValue(SvIndex sv, double value);
 };
 
 }  // namespace plotvista::engine

@@ -42,7 +42,7 @@ void rememberContinuity(ContinuityMemory& memory, const BaseEpoch& base, const R
   remember(memory.rover[band], rover, band);
 }
 
-void SbfFilter::Update(SvIndex sv, double value) {
+void SbfFilter::sbfUpdate(SvIndex sv, double value) {
   Entry& entry = entries_[sv];
   if (entry.count > 0 && std::abs(entry.last - value) >= kSbfJump) return ResetSv(sv);
   entry.last = value;

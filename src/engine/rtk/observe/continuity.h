@@ -40,7 +40,7 @@ class SbfFilter {
  public:
   explicit SbfFilter(EngineLog log) : log_(log) {}
 
-  void Update(SvIndex sv, double value);
+  void sbfUpdate(SvIndex sv, double value);
   void ResetSv(SvIndex sv);
   std::optional<double> Mean(SvIndex sv) const;
 

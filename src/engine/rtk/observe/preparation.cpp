@@ -68,7 +68,7 @@ void addSagnacTerm(RoverEpoch& rover, const Vector3& receiver) {
 
 void roverTroposphere(BaseRoverTable& table, RoverEpoch& rover, const LocalFrame& frame,
                       const TroposphereModel& model) {
-  table.Expire(rover.time);
+  table.expireSvTimeSets(rover.time);
   const DryWet zenith = StandardZenithDelays(frame.position);
   for (const SvIndex sv : rover.sets.code.l1) {
     RoverSatellite& satellite = rover.satellites[sv];
@@ -82,7 +82,8 @@ void roverTroposphere(BaseRoverTable& table, RoverEpoch& rover, const LocalFrame
 
 void baseTroposphere(BaseRoverTable& table, BaseEpoch& base, const RoverEpoch& rover, const Vector3& basePosition,
                      const DryWet& zenith, const TroposphereModel& model) {
-  for (const SvIndex sv : rover.sets.code.l1& base.satellites.Present()) {
+  const SvSet shared = rover.sets.code.l1 & base.satellites.Present();
+  for (const SvIndex sv : shared) {
     const Vector3& position = rover.satellites[sv].satPosition;
     const SlantDelay delay = slantDelay(position, basePosition, Distance(position, basePosition), zenith, model);
     base.satellites[sv].geometry += delay.modelled;
@@ -107,7 +108,8 @@ void applyAntennaCorrections(RoverEpoch& rover, const std::optional<AntennaInfoR
 }
 
 void differenceCode1AndGeometry(RoverEpoch& rover, const BaseEpoch& base) {
-  for (const SvIndex sv : rover.sets.code.l1& base.satellites.Present()) {
+  const SvSet shared = rover.sets.code.l1 & base.satellites.Present();
+  for (const SvIndex sv : shared) {
     RoverSatellite& satellite = rover.satellites[sv];
     const BaseSatellite& atBase = base.satellites[sv];
     if (base.sets.code.l1.Test(sv)) satellite.signal.l1.code -= atBase.signal.l1.code;

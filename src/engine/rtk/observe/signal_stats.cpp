@@ -33,11 +33,12 @@ bool hasSlipped(const RoverSignal& signal, const ContinuityCounters& before) {
 
 }  // namespace
 
-SignalStats::Figures SignalStats::MeasureEpoch(const RoverEpoch& rover) {
+SignalStats::Figures SignalStats::signalStatsEpoch(const RoverEpoch& rover) {
   Mean snr;
   Mean slips;
   double lowCount = 0;
-  for (const SvIndex sv : rover.sets.code.l1& rover.sets.carrier.l1& kGpsSatellites) {
+  const SvSet tracked = rover.sets.code.l1 & rover.sets.carrier.l1 & kGpsSatellites;
+  for (const SvIndex sv : tracked) {
     const double elevation = rover.satellites[sv].elevation;
     const RoverSignal& signal = rover.satellites[sv].signal.l1;
     if (elevation >= kSnrElevation) {
@@ -51,8 +52,8 @@ SignalStats::Figures SignalStats::MeasureEpoch(const RoverEpoch& rover) {
   return {std::clamp(snr.Value(), kLowestMeanSnr, kHighestMeanSnr), slips.Value(), lowCount};
 }
 
-void SignalStats::Update(const RoverEpoch& rover) {
-  const Figures now = MeasureEpoch(rover);
+void SignalStats::signalStatsUpdate(const RoverEpoch& rover) {
+  const Figures now = signalStatsEpoch(rover);
   double elapsed = ToSeconds(rover.time) - lastSeconds_;
   if (elapsed < 0) elapsed += kSecondsPerWeek;
   lastSeconds_ = ToSeconds(rover.time);

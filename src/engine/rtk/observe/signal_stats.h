@@ -13,11 +13,11 @@ class SignalStats {
     double lowCount = 0;   ///< Satellites up to 20 degrees.
   };
 
-  void Update(const RoverEpoch& rover);
+  void signalStatsUpdate(const RoverEpoch& rover);
   const Figures& Smoothed() const { return smoothed_; }
 
  private:
-  Figures MeasureEpoch(const RoverEpoch& rover);
+  Figures signalStatsEpoch(const RoverEpoch& rover);
 
   Figures smoothed_;
   double lastSeconds_ = -kSecondsPerWeek;

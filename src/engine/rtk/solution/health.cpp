@@ -32,7 +32,7 @@ double varianceFactor(const MeasurementBlock& block) {
 
 }  // namespace
 
-double HealthSection::Update(const MeasurementBlock& block, bool inflate) {
+double HealthSection::UpdateSection(const MeasurementBlock& block, bool inflate) {
   smooth(changeFactor_, ChangeSample(block), epochCount_ < kLongWindow ? epochCount_ : kShortWindow);
   smooth(residualFactor_, drawTowards(1, varianceFactor(block), block.degreesOfFreedom),
          std::min(epochCount_, kShortWindow));
@@ -56,12 +56,13 @@ double HealthSection::ChangeSample(const MeasurementBlock& block) const {
   // A satellite that has just joined has no change to show.
   const int joined = block.satellites.Count() - previousSatellites_.Count();
   const int freedom = block.degreesOfFreedom - (joined >= 0 && joined < block.degreesOfFreedom ? joined : 0);
-  return drawTowards(IntervalMs(block) / kReferenceIntervalMs, TimeDifferenceStatistic(block, freedom), freedom);
+  return drawTowards(IntervalMs(block) / kReferenceIntervalMs, timeDifferenceStatistic(block, freedom), freedom);
 }
 
-double HealthSection::TimeDifferenceStatistic(const MeasurementBlock& block, int degreesOfFreedom) const {
+double HealthSection::timeDifferenceStatistic(const MeasurementBlock& block, int degreesOfFreedom) const {
   double sum = 0;
-  for (const SvIndex sv : block.satellites& previousSatellites_) {
+  const SvSet continued = block.satellites & previousSatellites_;
+  for (const SvIndex sv : continued) {
     const DesignRow& row = block.RowOf(sv);
     sum += Square(row.residual - previousResiduals_[sv]) / row.variance;
   }
@@ -99,7 +100,7 @@ double solutionHealth(const RtkFilter& filter, HealthMonitor& monitor, RtkStatus
   int count = 0;
   const auto take = [&](HealthSection& section, const MeasurementBlock& block, bool counts) {
     if (!counts || !block.IsOf(filter.lastEpochTime)) return section.Reset();
-    sum += block.satellites.Count() * section.Update(block, inflate);
+    sum += block.satellites.Count() * section.UpdateSection(block, inflate);
     count += block.satellites.Count();
   };
   for (const Band band : kBands) {

@@ -12,7 +12,7 @@ class HealthSection {
 
   /// Takes in the epoch's block and returns the new value. Residuals that hardly change from epoch to epoch do not
   /// average out; with `inflate` the value grows for that.
-  double Update(const MeasurementBlock& block, bool inflate);
+  double UpdateSection(const MeasurementBlock& block, bool inflate);
   void Reset();
 
   /// Within the section's bounds, or 0 when it has just started again.
@@ -20,7 +20,7 @@ class HealthSection {
 
  private:
   double ChangeSample(const MeasurementBlock& block) const;
-  double TimeDifferenceStatistic(const MeasurementBlock& block, int degreesOfFreedom) const;
+  double timeDifferenceStatistic(const MeasurementBlock& block, int degreesOfFreedom) const;
   std::uint32_t IntervalMs(const MeasurementBlock& block) const;
   void StoreEpoch(const MeasurementBlock& block);
 

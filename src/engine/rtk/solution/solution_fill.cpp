@@ -20,7 +20,7 @@ Matrix3 covarianceInMetres(const FilterStateSpace& space, int first) {
 
 }  // namespace
 
-void EpochInterval::Update(WeekMs time) {
+void EpochInterval::updateEpochInterval(WeekMs time) {
   const std::uint32_t now = time < last_ ? time + kMillisecondsPerWeek : time;
   // Unsigned on purpose: a step back wraps round to a gap that is far too long to count.
   const std::uint32_t interval = now - last_;

@@ -10,8 +10,8 @@ namespace plotvista::engine {
 /// The running mean of the time between epochs. Gaps above 100 s and the end of the week are passed over.
 class EpochInterval {
  public:
-  void Update(WeekMs time);
-  double MeanSeconds() const { return meanMs_ * 0.001; }
+  void updateEpochInterval(WeekMs time);
+  double meanEpochInterval() const { return meanMs_ * 0.001; }
 
  private:
   std::uint32_t last_ = 2 * std::uint32_t{kMillisecondsPerWeek};  ///< Too far from any first epoch to count.

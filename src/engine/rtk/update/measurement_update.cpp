@@ -161,8 +161,8 @@ class MeasurementUpdate {
     for (const DesignRow& row : block_.rows) metres.push_back(row.residual * kL1Wavelength / ClockShare(row));
 
     ClockOffset clock = TakeOutJump(metres);
-    if (kind_.band == Band::L1) TakeOutSbasJumps(metres);
-    if (!filter_.clockSteeringDone && tuning_.clockModel == 0) {
+    if (kind_.band == Band::L1) correctSbasMillisecondJumps(metres);
+    if (!filter_.clockSteeringDone && tuning_.clockModel == kUnpredictedClock) {
       const ClockOffset steering = clockStearing(metres, filter_.log);
       clock = {clock.offset + steering.offset, clock.variance + steering.variance};
       filter_.clockSteeringDone = true;
@@ -185,7 +185,8 @@ class MeasurementUpdate {
     if (milliseconds == 0) return {};
     filter_.log.Print("[%s %d milisecond correction detected]\n", kind_.jumpLabel, milliseconds);
     const double jump = milliseconds * kMetresPerMillisecond;
-    const double variance = tuning_.clockModel != 0 ? space_.projectionInterval * kJumpVariancePerSecond : 0;
+    const double variance =
+        tuning_.clockModel != kUnpredictedClock ? space_.projectionInterval * kJumpVariancePerSecond : 0;
     if (!kind_.isCarrier) return {jump, variance};
 
     ShiftFloatAmbiguities(space_.layout.ambiguities[kind_.band] - started_, jump);
@@ -196,8 +197,9 @@ class MeasurementUpdate {
   }
 
   /// A receiver may count an SBAS satellite's milliseconds wrongly.
-  void TakeOutSbasJumps(std::span<double> metres) const {
-    for (const SvIndex sv : block_.satellites& kSbasSatellites) {
+  void correctSbasMillisecondJumps(std::span<double> metres) const {
+    const SvSet geostationary = block_.satellites & kSbasSatellites;
+    for (const SvIndex sv : geostationary) {
       double& residual = metres[block_.satellites.CountBelow(sv)];
       const int milliseconds = wholeMilliseconds(residual);
       if (milliseconds == 0) continue;
@@ -221,8 +223,8 @@ class MeasurementUpdate {
   }
 
   void RefreshAges() {
-    if (kind_.isCarrier) filter_.ambiguityAges[kind_.band].Refresh(block_.satellites);
-    if (kind_.type == ObservationType::Carrier1) filter_.ionoAges.Refresh(block_.satellites);
+    if (kind_.isCarrier) filter_.ambiguityAges[kind_.band].refreshAges(block_.satellites);
+    if (kind_.type == ObservationType::Carrier1) filter_.ionoAges.refreshAges(block_.satellites);
     if (kind_.type == ObservationType::Code2) filter_.codeBiasAge.Open();
     if (kind_.IsCombination()) filter_.phaseCenterAge.Open();
   }
@@ -236,7 +238,8 @@ class MeasurementUpdate {
   /// A rejected carrier counts against its ambiguity only in an epoch whose code was good.
   void CountSkips() {
     const auto hasCode = [&](Band band) { return filter_.codeBlocks[band].SatellitesAt(batch_.time).Any(); };
-    if (std::ranges::any_of(kBands, hasCode)) filter_.skipCounts[kind_.band].Update(offered_, block_.satellites);
+    if (std::ranges::any_of(kBands, hasCode))
+      filter_.skipCounts[kind_.band].updateSkipCounts(offered_, block_.satellites);
   }
 
   RtkFilter& filter_;

@@ -34,8 +34,8 @@ struct ObservationBatch {
   BoundedVector<Observation, kMaxEpochSatellites> observations;  ///< By ascending satellite.
   SvSet suspects;                                                ///< These are rejected whatever their residual.
   bool startAmbiguities = true;  ///< Otherwise a carrier without an ambiguity is left out.
-  double varianceScale =
-      0;  ///< When above 0 it multiplies the variances and the test's threshold, except on L2 carriers.
+  /// When above 0 it multiplies the variances and the test's threshold, except on L2 carriers.
+  double varianceScale = 0;
 };
 
 }  // namespace plotvista::engine

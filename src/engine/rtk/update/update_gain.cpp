@@ -15,7 +15,7 @@ void addCovarianceRow(std::span<double> target, double scale, const PackedSymMat
 
 void subtractPrediction(MeasurementBlock& block, Doubles states) {
   const int baseline = block.layout.BaselineIndex();
-  for (DesignRow& row : block.rows) row.residual -= row.Dot(states, baseline);
+  for (DesignRow& row : block.rows) row.residual -= row.sparseRowDot(states, baseline);
 }
 
 void propagateToBlock(const RtkFilter& filter, MeasurementBlock& block, Doubles correction) {
@@ -26,6 +26,13 @@ void propagateToBlock(const RtkFilter& filter, MeasurementBlock& block, Doubles 
   DoubleVector translated(filter.allocator, block.layout.Dimension());
   translateStates(filter.states.layout, correction, block.layout, translated);
   subtractPrediction(block, translated);
+}
+
+void propagateCorrection(RtkFilter& filter, Doubles correction) {
+  for (const Band band : kBands) {
+    propagateToBlock(filter, filter.carrierBlocks[band], correction);
+    propagateToBlock(filter, filter.codeBlocks[band], correction);
+  }
 }
 
 }  // namespace
@@ -43,7 +50,7 @@ UpdateGain::UpdateGain(StackAllocator& allocator, const PackedSymMatrix& covaria
     block.rows[r].ForEachTerm(
         baseline, [&](int state, double coefficient) { addCovarianceRow(hp_[r], coefficient, covariance, state); });
   }
-  inverse_.AssignKernelProduct(hp_, [&](int r, Doubles v) { return block.rows[r].Dot(v, baseline); });
+  inverse_.AssignKernelProduct(hp_, [&](int r, Doubles v) { return block.rows[r].sparseRowDot(v, baseline); });
 
   DoubleVector residuals(allocator, count);
   for (int r = 0; r < count; ++r) {
@@ -122,10 +129,7 @@ void applyUpdate(RtkFilter& filter, const MeasurementBlock& block, const UpdateG
   AddScaled(space.stateCorrections, 1, Doubles(correction).subspan(space.layout.BaselineIndex()));
 
   filter.lastEpochTime = block.epochTime;
-  for (const Band band : kBands) {
-    propagateToBlock(filter, filter.carrierBlocks[band], correction);
-    propagateToBlock(filter, filter.codeBlocks[band], correction);
-  }
+  propagateCorrection(filter, correction);
 }
 
 }  // namespace plotvista::engine

@@ -20,7 +20,7 @@ class WeightedSquares {
   double weights_ = 0;
 };
 
-void fillBlockRecord(const MeasurementBlock& block, std::optional<WeekMs> time, ResidualRecord& record) {
+void blockResidualStatistic(const MeasurementBlock& block, std::optional<WeekMs> time, ResidualRecord& record) {
   record.satellites = block.satellites;
   record.statistic = 0;
   if (!block.IsOf(time)) return;
@@ -44,7 +44,8 @@ void fillIonosphereRecord(const RtkFilter& filter, ResidualRecord& record) {
 
   const MeasurementBlock& carriers = filter.carrierBlocks.l1;
   WeightedSquares sum;
-  for (const SvIndex sv : layout.ionoStates& carriers.SatellitesAt(filter.lastEpochTime)) {
+  const SvSet observed = layout.ionoStates & carriers.SatellitesAt(filter.lastEpochTime);
+  for (const SvIndex sv : observed) {
     sum.Add(values[layout.IonoIndex(sv)], carriers.RowOf(sv).variance);
   }
   record.statistic = sum.RmsMetres();
@@ -54,8 +55,8 @@ void fillIonosphereRecord(const RtkFilter& filter, ResidualRecord& record) {
 
 void fillResidualStatistics(const RtkFilter& filter, UpdateStatistics& statistics) {
   for (const Band band : kBands) {
-    fillBlockRecord(filter.codeBlocks[band], filter.lastEpochTime, statistics.code[band]);
-    fillBlockRecord(filter.carrierBlocks[band], filter.lastEpochTime, statistics.carrier[band]);
+    blockResidualStatistic(filter.codeBlocks[band], filter.lastEpochTime, statistics.code[band]);
+    blockResidualStatistic(filter.carrierBlocks[band], filter.lastEpochTime, statistics.carrier[band]);
   }
   fillIonosphereRecord(filter, statistics.ionosphere);
   statistics.codeBias = filter.states.CodeBiasValue();

@@ -227,9 +227,9 @@ TEST_F(Resolver, SingleFrequencyDemandsMore) {
 TEST_F(Resolver, InstantFixNeedsSixRecentlyFixedSatellites) {
   Build({kEight, kEight});
   epoch.baselineKm = 20;
-  filter.fixAges.Restart(Gps(0x3E));
+  filter.fixAges.restartFixAges(Gps(0x3E));
   EXPECT_EQ(planSearch(filter, settings, extra, epoch)->demand.stability, 22);
-  filter.fixAges.Restart(Gps(0x40));
+  filter.fixAges.restartFixAges(Gps(0x40));
   epoch.rms = 29;
   const StabilityDemand demand = planSearch(filter, settings, extra, epoch)->demand;
   EXPECT_EQ(demand.stability, 2);

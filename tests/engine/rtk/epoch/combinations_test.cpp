@@ -231,7 +231,7 @@ TEST_F(Network, LimitsAWildCorrectionAndRestartsTheIonosphereOfASatelliteThatLos
   EXPECT_EQ(LetterOf(highest[0], log), 'F');
   EXPECT_EQ(LetterOf(highest[1], log), 'O');
   EXPECT_EQ(LetterOf(highest[2], log), 'n');
-  EXPECT_LT(rig_.Context().ionosphere.Corrections().RoverMinusBase(highest[1]), 0.2);
+  EXPECT_LT(rig_.Context().ionosphere.Corrections().roverMinusBase(highest[1]), 0.2);
   for (int i = 0; i < 3; ++i) {
     char removal[20];
     std::snprintf(removal, sizeof removal, "[-Iono : %2d]", highest[i].DisplayNumber());

@@ -69,9 +69,9 @@ TEST(SolutionHealth, FollowsTheResidualsAndInflatesThoseThatPersist) {
     HealthSection section(0.5, 10);
     for (int epoch = 1; epoch <= 6; ++epoch) {
       const double expected = std::min(factor * (inflate ? epoch : 1), 10.0);
-      EXPECT_NEAR(section.Update(BlockOf(epoch * 1000, residuals, 5), inflate), expected, 1e-12);
+      EXPECT_NEAR(section.UpdateSection(BlockOf(epoch * 1000, residuals, 5), inflate), expected, 1e-12);
     }
-    EXPECT_EQ(section.Update(BlockOf(36000, residuals, 5), inflate), 0) << "it starts again after 30 s";
+    EXPECT_EQ(section.UpdateSection(BlockOf(36000, residuals, 5), inflate), 0) << "it starts again after 30 s";
   }
 }
 
@@ -106,10 +106,10 @@ TEST(SolutionStatus, CountsFixedPartialAndFloatSatellites) {
 
 TEST(EpochInterval, PassesOverTheFirstEpochGapsAndTheEndOfTheWeek) {
   EpochInterval interval;
-  interval.Update(604500000);
-  EXPECT_EQ(interval.MeanSeconds(), 1);
-  for (const WeekMs time : {604530000, 604770000, 0, 10000}) interval.Update(time);
-  EXPECT_EQ(interval.MeanSeconds(), 20);
+  interval.updateEpochInterval(604500000);
+  EXPECT_EQ(interval.meanEpochInterval(), 1);
+  for (const WeekMs time : {604530000, 604770000, 0, 10000}) interval.updateEpochInterval(time);
+  EXPECT_EQ(interval.meanEpochInterval(), 20);
 }
 
 }  // namespace

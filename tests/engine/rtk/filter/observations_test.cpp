@@ -59,14 +59,14 @@ TEST_F(Observations, DifferencesLeaveTheRoversRangeAndTheTroposphereBetweenTheHe
   // 100 m of air at sea level delay a signal by about 3.5 cm, and it comes in at 45 degrees.
   const double troposphere = rover.satellites[kGps].range - std::sqrt(2) * 1e7;
   EXPECT_NEAR(troposphere, -0.035 * std::sqrt(2), 0.005);
-  EXPECT_NEAR(table.RoverMinusBase(kGps), troposphere, 1e-8);
+  EXPECT_NEAR(table.roverMinusBase(kGps), troposphere, 1e-8);
   EXPECT_NEAR(rover.satellites[kGps].lineOfSight.z, -std::sqrt(0.5), 1e-12);
   EXPECT_NEAR(rover.satellites[kGlonass].signal.l2.carrier, 600 * 1.57542 / 1.602, 1e-10);
 
-  table.Expire(110000);
-  EXPECT_EQ(table.BothValid(), both);
-  table.Expire(110001);
-  EXPECT_TRUE(table.BothValid().Empty());
+  table.expireSvTimeSets(110000);
+  EXPECT_EQ(table.bothValid(), both);
+  table.expireSvTimeSets(110001);
+  EXPECT_TRUE(table.bothValid().Empty());
 }
 
 TEST_F(Observations, VariancesFollowStrengthElevationSmoothingAndFlags) {
@@ -108,9 +108,9 @@ TEST_F(Observations, ChangedCountersAtEitherEndBreakContinuity) {
   }
 
   SbfFilter geometryFree({});
-  for (const double value : {1.0, 1.125}) geometryFree.Update(kGps, value);
+  for (const double value : {1.0, 1.125}) geometryFree.sbfUpdate(kGps, value);
   EXPECT_EQ(geometryFree.Mean(kGps), 1.0625);
-  geometryFree.Update(kGps, 1.375);
+  geometryFree.sbfUpdate(kGps, 1.375);
   EXPECT_FALSE(geometryFree.Mean(kGps));
 }
 
@@ -118,11 +118,11 @@ TEST_F(Observations, SlipRatioRisesAtOnceAndFallsSlowly) {
   SignalStats stats;
   RoverSignal& signal = rover.satellites[kGps].signal.l1;
   signal.snr = 50;
-  stats.Update(rover);
+  stats.signalStatsUpdate(rover);
   signal = {.snr = 30, .slipCount = 1};
   for (const auto& [meanSnr, slipRatio] : {std::pair{49.0, 1.0}, {48.1, 0.9}}) {
     rover.time += 10000;
-    stats.Update(rover);
+    stats.signalStatsUpdate(rover);
     EXPECT_NEAR(stats.Smoothed().meanSnr, meanSnr, 1e-9);
     EXPECT_NEAR(stats.Smoothed().slipRatio, slipRatio, 1e-9);
   }

@@ -87,7 +87,7 @@ TEST_F(KlobucharAdjustment, TakesTheMeasuredDelayOutOfBothStations) {
       EXPECT_NEAR(base.satellites[each].signal[band].carrier, 0, 1e-3);
     }
   }
-  EXPECT_EQ(state_.Corrections().BothValid(), rover_.sets.code.l1);
+  EXPECT_EQ(state_.Corrections().bothValid(), rover_.sets.code.l1);
   EXPECT_NEAR(state_.Corrections().base.values[sv], delay, 1e-3);
 }
 
@@ -113,10 +113,10 @@ TEST_F(KlobucharAdjustment, DeselectsWildCodesAndBoundsTheModel) {
 
 TEST(KlobCoefficientSmoothing, AveragesAcrossTheWeekAndRestartsAfterAGap) {
   KlobCoefficientFilter filter(0.5);
-  EXPECT_EQ(filter.Smooth(604799, 1, 2, 1800), 1);
-  EXPECT_EQ(filter.Smooth(604799, 9, 2, 1800), 1);
-  EXPECT_NEAR(filter.Smooth(0, 2, 2, 1800), 1.5, 1e-6);
-  EXPECT_EQ(filter.Smooth(1801, 7, 2, 1800), 7);
+  EXPECT_EQ(filter.SmoothKlobCoefficient(604799, 1, 2, 1800), 1);
+  EXPECT_EQ(filter.SmoothKlobCoefficient(604799, 9, 2, 1800), 1);
+  EXPECT_NEAR(filter.SmoothKlobCoefficient(0, 2, 2, 1800), 1.5, 1e-6);
+  EXPECT_EQ(filter.SmoothKlobCoefficient(1801, 7, 2, 1800), 7);
 }
 
 }  // namespace
