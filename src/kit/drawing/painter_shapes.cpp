@@ -129,7 +129,8 @@ void Painter::FillRings(std::span<const Point> corners, std::span<const std::siz
     DrawPolygon(ring, colour);
     start = end;
   }
-  std::ranges::sort(crossings);
+  // They come as one sorted run for each edge, which suits a merge sort and is a bad case for std::sort.
+  std::ranges::stable_sort(crossings);
   for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
     FillSpan(crossings[i].first, crossings[i].second, crossings[i + 1].second, colour);
   }
