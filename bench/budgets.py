@@ -28,6 +28,8 @@ def run_benchmark(name):
     """The results of one benchmark, from a process of its own so that it inherits no heap. Times are in ms."""
     file = Path("build/bench", name + ".json")
     command = ["build/bin/plotvista-bench", f"--benchmark_filter=^{name}(/|$)", f"--benchmark_out={file}"]
+    # Repetitions are mixed, so that a slow spell of the machine does not fall on one case.
+    command.append("--benchmark_enable_random_interleaving")
     run = subprocess.run(command, stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
     if run.returncode != 0:
         print(run.stdout, file=sys.stderr)
@@ -54,14 +56,18 @@ def rtk_allocations():
 
 
 def map_redraw():
-    times = {}
+    medians = {1: {}, 100: {}}
     for result in run_benchmark("RedrawMonaco"):
-        copies, level = re.search(r"copies:(\d+)/level:(\d+)", result["name"]).groups()
-        times.setdefault(int(copies), {})[level] = result["cpu_time"]
-    alone = times[1]
-    slowest = max(alone.values())
-    ratio = max(times[100][level] / alone[level] for level in alone)
-    return [(f"{min(alone.values()):.1f} to {slowest:.1f} ms", slowest <= 16), (f"at most {ratio:.2f} x", ratio <= 1.5)]
+        if result.get("aggregate_name") == "median":
+            copies, level = re.search(r"copies:(\d+)/level:(\d+)", result["name"]).groups()
+            medians[int(copies)][level] = result
+    alone = medians[1]
+    slowest, first = (max(result[figure] for result in alone.values()) for figure in ("cpu_time", "first_ms"))
+    ratio = max(medians[100][level]["cpu_time"] / alone[level]["cpu_time"] for level in alone)
+    return [
+        (f"at most {slowest:.1f} ms (the first: {first:.1f} ms)", max(slowest, first) <= 16),
+        (f"at most {ratio:.2f} x", ratio <= 1.5),
+    ]
 
 
 def start():

@@ -1,8 +1,10 @@
 // A full redraw of the map image, centred on Monaco, at every zoom level. With 100 copies of the town in the detail
-// map, 99 of them out of sight, it should take little longer than with one.
+// map, 99 of them out of sight, it should take little longer than with one. The first redraw also fills the caches,
+// and is given apart.
 
 #include <benchmark/benchmark.h>
 
+#include <ctime>
 #include <map>
 
 #include "mapview/render/map_image.h"
@@ -53,15 +55,21 @@ void RedrawMonaco(benchmark::State& state) {
   maps.Show(kMonacoCentre, static_cast<int>(state.range(1)));
 
   MapImage image(world);
-  for (auto _ : state) {
+  const auto redraw = [&] {
     world.UpdateLayerVisibility();
     image.RebuildMapImage();
-  }
+  };
+  const std::clock_t start = std::clock();
+  redraw();
+  state.counters["first_ms"] = static_cast<double>(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
+  for (auto _ : state) redraw();
 }
 
 BENCHMARK(RedrawMonaco)
     ->ArgNames({"copies", "level"})
     ->ArgsProduct({{1, kCopiesInRow* kCopiesInRow}, benchmark::CreateDenseRange(1, ScaleLevels::kLastLevel, 1)})
+    ->Iterations(50)
+    ->Repetitions(7)
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace
