@@ -101,11 +101,10 @@ class WindowDisplay final : public Display {
 
   DisplayEvent WaitEvent() override {
     while (events_.empty()) {
-      const auto now = std::chrono::steady_clock::now();
-      const auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick_ - now);
+      const auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick_ - std::chrono::steady_clock::now());
       SDL_Event event;
       if (SDL_WaitEventTimeout(&event, static_cast<int>(std::max<std::int64_t>(wait.count(), 0)))) Translate(event);
-      if (now >= nextTick_) Tick(now);
+      if (const auto now = std::chrono::steady_clock::now(); now >= nextTick_) Tick(now);
     }
     const DisplayEvent event = events_.front();
     events_.pop_front();
