@@ -15,8 +15,8 @@ import time
 from pathlib import Path
 
 NO_FIELD_DATA = "no field data"
-# What the heap holds at one instant varies with the texts on the screen and the allocator's caches. A leak of
-# a single block in each epoch would come to 800 kB.
+# The figures vary by some kB with the allocator's caches and the fixture's list of commands to the receiver. A leak
+# of the smallest block in each epoch would come to 800 kB.
 MEMORY_NOISE_KB = 64
 
 
