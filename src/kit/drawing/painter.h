@@ -41,8 +41,8 @@ class Painter {
 
   /// With both end points.
   void DrawLine(Point from, Point to, Pen pen);
-  /// Inverts the pixels of that line, so that doing it again restores them.
-  void InvertLine(Point from, Point to, int width);
+  /// Inverts the pixels of such a line, so that doing it again restores them. `dashes` is a pen's pattern.
+  void InvertLine(Point from, Point to, int width, std::uint32_t dashes);
   /// Dashes run on through the corners, and wide lines are joined there.
   void DrawPolyline(std::span<const Point> points, Pen pen);
   void DrawPolygon(std::span<const Point> corners, Pen pen);

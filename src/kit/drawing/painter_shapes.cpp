@@ -95,8 +95,8 @@ int Painter::DrawSegment(Point from, Point to, Pen pen, int stepsBefore) {
   return WalkSegment(from, to, pen, stepsBefore, [&](Colour& pixel) { pixel = pen.colour; });
 }
 
-void Painter::InvertLine(Point from, Point to, int width) {
-  WalkSegment(from, to, {colour::White, width}, 0, [](Colour& pixel) { pixel.bits ^= colour::White.bits; });
+void Painter::InvertLine(Point from, Point to, int width, std::uint32_t dashes) {
+  WalkSegment(from, to, {colour::White, width, dashes}, 0, [](Colour& pixel) { pixel.bits ^= colour::White.bits; });
 }
 
 void Painter::DrawLine(Point from, Point to, Pen pen) { DrawSegment(from, to, pen, 0); }

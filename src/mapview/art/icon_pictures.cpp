@@ -32,7 +32,7 @@ std::optional<Surface> ReadIconPicture(IconSetKind kind, int position) {
 Surface GetWaypointIconImage(int number) {
   if (std::optional<Surface> picture = ReadIconPicture(IconSetKind::Waypoints, number)) return std::move(*picture);
   const Surface* const builtIn = BuiltInSymbol(number);
-  return builtIn ? *builtIn : *BuiltInSymbol(0);
+  return builtIn ? *builtIn : *BuiltInSymbol(kPlainSymbol);
 }
 
 }  // namespace plotvista

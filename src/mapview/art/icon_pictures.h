@@ -14,7 +14,7 @@ std::optional<Surface> IconPicture(const MapIcon& icon);
 std::optional<Surface> ReadIconPicture(IconSetKind kind, int position);
 
 /// For waypoints and a job's features: from the waypoint icon set if it has that number, else the built-in symbol, else
-/// built-in symbol 0.
+/// the plain one.
 Surface GetWaypointIconImage(int number);
 
 }  // namespace plotvista

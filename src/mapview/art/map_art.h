@@ -12,6 +12,7 @@ namespace plotvista {
 
 /// Symbols 0 to 41 are those of waypoints, 0 to 86 those of points of interest. Then come the 22 of a job's features,
 /// each followed by its form for an updated feature, and the same pair for grid points.
+inline constexpr int kPlainSymbol = 0;
 inline constexpr int kFirstJobSymbol = 87;
 inline constexpr int kGridPointSymbol = 131;
 inline constexpr int kBuiltInSymbolCount = 133;

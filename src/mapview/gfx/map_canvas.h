@@ -8,14 +8,10 @@ namespace plotvista {
 /// The map image. It is larger than the screen, so that a page can pan by showing another part of it.
 class MapCanvas {
  public:
-  MapCanvas() : image_(kMapImageRect.Width(), kMapImageRect.Height(), background_) {}
+  MapCanvas() : image_(kMapImageRect.Width(), kMapImageRect.Height(), colour::White) {}
 
   /// Starts a new picture.
-  void Clear(Colour background) {
-    background_ = background;
-    Painter(image_).FillRect(kMapImageRect, background);
-  }
-  Colour Background() const { return background_; }
+  void Clear(Colour background) { Painter(image_).FillRect(kMapImageRect, background); }
 
   MapPainter Paint(Rect clip = kMapImageRect) { return MapPainter(Painter(image_).Clipped(clip)); }
   const Surface& Image() const { return image_; }
@@ -26,7 +22,6 @@ class MapCanvas {
   }
 
  private:
-  Colour background_ = colour::White;
   Surface image_;
 };
 

@@ -9,6 +9,7 @@ constexpr int kPainterReach = 1 << 24;
 constexpr Rect kPainterRange = {-kPainterReach, -kPainterReach, kPainterReach, kPainterReach};
 constexpr int kWidestPen = 256;
 constexpr int kNarrowestCasedPen = 3;
+constexpr std::uint32_t kInvertedDashes = 0xFFF0FFF0;
 
 bool InPainterRange(std::span<const Point> points) {
   return std::ranges::all_of(points, [](Point point) { return kPainterRange.Contains(point); });
@@ -28,7 +29,7 @@ void MapPainter::DrawLine(Segment segment, Colour colour, int width) {
 }
 
 void MapPainter::InvertLine(Segment segment, int width) {
-  if (const auto part = WithinReach(segment)) painter_.InvertLine(part->from, part->to, width);
+  if (const auto part = WithinReach(segment)) painter_.InvertLine(part->from, part->to, width, kInvertedDashes);
 }
 
 void MapPainter::DrawPolyline(std::span<const Point> points, Pen pen) {

@@ -50,7 +50,7 @@ class MapPainter {
   Rect Clip() const { return painter_.Clip(); }
 
   void DrawLine(Segment segment, Colour colour, int width = 1);
-  /// Inverting the same segment again restores the picture.
+  /// A dashed line that shows on any ground, for what moves with the unit. It is the only line that is not solid.
   void InvertLine(Segment segment, int width = 1);
   /// A single point makes a dot.
   void DrawCasedPolyline(std::span<const Point> points, const CasedPen& pen);

@@ -11,7 +11,6 @@ namespace plotvista {
 namespace {
 
 constexpr int kPositionLineWidth = 3;
-constexpr int kPlainSymbol = 0;
 
 /// Nothing when an end has been deleted, or both fall on one pixel.
 std::optional<Segment> LegOnImage(const MapWorld& world, const NavigationLeg& leg) {
@@ -22,42 +21,49 @@ std::optional<Segment> LegOnImage(const MapWorld& world, const NavigationLeg& le
   return segment.from == segment.to ? std::nullopt : std::optional(segment);
 }
 
-void DrawPositionLine(MapPainter& painter, const MapWorld& world, LatLon target) {
-  const std::optional<FixRecord> fix = GetCurrentFix();
-  if (fix) painter.DrawLine(ProjectLeg(world, fix->position, target), colour::Black, kPositionLineWidth);
+std::optional<WaypointRecord> ReadTarget() {
+  const std::optional<int> slot = GetTargetWaypoint();
+  return slot ? GetWaypoint(*slot) : std::nullopt;
 }
 
-void DrawRouteLines(MapPainter& painter, const MapWorld& world, int route, Colour background) {
-  const std::optional<int> currentLeg = GetRouteCurrentPoint(route);
-  for (int index = 0; const std::optional<NavigationLeg> leg = GetRoutePoint(route, index); ++index) {
-    const std::optional<Segment> segment = LegOnImage(world, *leg);
-    if (!segment) continue;
-    DrawStyledLine(painter, line_style::Route, *segment, index == currentLeg ? background : colour::Black);
-    if (index == currentLeg) DrawStyledLine(painter, line_style::ActiveLeg, *segment);
+void DrawPositionLine(MapPainter& painter, const MapWorld& world) {
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  const std::optional<WaypointRecord> target = ReadTarget();
+  if (fix && target) painter.InvertLine(ProjectLeg(world, fix->position, target->position), kPositionLineWidth);
+}
+
+void DrawDestinationLines(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, const NavigationLeg& goTo) {
+  const bool positionLine = ReadSettings(setting::ShowPosDestLine);
+  const bool departLine = ReadSettings(setting::ShowDepartDestLine);
+  if (positionLine) DrawPositionLine(painter, world);
+  if (const std::optional<Segment> segment = LegOnImage(world, goTo); segment && departLine) {
+    DrawStyledLine(painter, line_style::ActiveLeg, *segment);
+  }
+  // Any other target shows as a waypoint or as an object of the map.
+  const std::optional<WaypointRecord> target = ReadTarget();
+  if (target && goTo.to.slot == kMapPointSlot && (departLine || positionLine)) {
+    icons.DrawWaypointIcon(painter, world.GeographicToScreen(target->position), kPlainSymbol);
   }
 }
 
 }  // namespace
 
-void DrawNavigationLines(MapCanvas& canvas, const MapWorld& world, WaypointIcons& icons) {
-  const std::optional<NavigationLeg> goTo = GetGoToLeg();
-  const std::optional<int> route = GetActiveRoute();
-  if (!goTo && !route) return;
-
-  MapPainter painter = canvas.Paint();
-  const std::optional<int> slot = GetTargetWaypoint();
-  const std::optional<WaypointRecord> target = slot ? GetWaypoint(*slot) : std::nullopt;
-  const bool positionLine = ReadSettings(setting::ShowPosDestLine);
-  if (positionLine && target) DrawPositionLine(painter, world, target->position);
-  if (!goTo) return DrawRouteLines(painter, world, *route, canvas.Background());
-
-  const bool departLine = ReadSettings(setting::ShowDepartDestLine);
-  if (const std::optional<Segment> segment = LegOnImage(world, *goTo); segment && departLine) {
-    DrawStyledLine(painter, line_style::ActiveLeg, *segment);
+void DrawNavigationLines(MapPainter& painter, const MapWorld& world, WaypointIcons& icons) {
+  if (const std::optional<NavigationLeg> goTo = GetGoToLeg()) {
+    DrawDestinationLines(painter, world, icons, *goTo);
+  } else if (const std::optional<int> route = GetActiveRoute()) {
+    if (ReadSettings(setting::ShowPosDestLine)) DrawPositionLine(painter, world);
+    DrawRouteLines(painter, world, *route);
   }
-  // Any other target shows as a waypoint or as an object of the map.
-  if (target && slot == kMapPointSlot && (departLine || positionLine)) {
-    icons.DrawWaypointIcon(painter, world.GeographicToScreen(target->position), kPlainSymbol);
+}
+
+void DrawRouteLines(MapPainter& painter, const MapWorld& world, int route) {
+  const std::optional<int> currentLeg = GetRouteCurrentPoint(route);
+  for (int index = 0; const std::optional<NavigationLeg> leg = GetRoutePoint(route, index); ++index) {
+    const std::optional<Segment> segment = LegOnImage(world, *leg);
+    if (!segment) continue;
+    DrawStyledLine(painter, line_style::Route, *segment);
+    if (index == currentLeg) DrawStyledLine(painter, line_style::ActiveLeg, *segment);
   }
 }
 

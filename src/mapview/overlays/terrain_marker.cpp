@@ -21,9 +21,7 @@ void DrawTerrainMarker(MapPainter& painter, const MapWorld& world, LatLon unit) 
 
   const Point top = base - Point{0, kTerrainMarkerHeight};
   const int drop = profile == MapPaneMode::TerrainProjection ? kArm : 0;
-  for (const Point end : {base, top + Point{-kArm, drop}, top + Point{kArm, drop}}) {
-    painter.DrawLine({top, end}, colour::Black);
-  }
+  for (const Point end : {base, top + Point{-kArm, drop}, top + Point{kArm, drop}}) painter.InvertLine({top, end});
 }
 
 }  // namespace plotvista

@@ -12,10 +12,11 @@ namespace {
 
 constexpr double kGapSeconds = 4 * 3600;
 
-void DrawTrackSegment(MapPainter& painter, const MapWorld& world, const TrackPoint& from, LatLon to, WeekTime toTime) {
-  if (std::abs(toTime - from.time) >= kGapSeconds) return;
+/// Nothing across a pause, or within one pixel.
+std::optional<Segment> TrackSegment(const MapWorld& world, const TrackPoint& from, LatLon to, WeekTime toTime) {
+  if (std::abs(toTime - from.time) >= kGapSeconds) return std::nullopt;
   const Segment segment = ProjectLeg(world, from.Position(), to);
-  if (segment.from != segment.to) painter.DrawLine(segment, kTrackColour);
+  return segment.from == segment.to ? std::nullopt : std::optional(segment);
 }
 
 }  // namespace
@@ -24,12 +25,12 @@ void DrawTrackHistory(MapPainter& painter, const MapWorld& world) {
   if (!ReadSettings(setting::ShowTrackLines)) return;
   const std::vector<TrackPoint> points = GetTrackPoints();
   for (std::size_t i = 1; i < points.size(); ++i) {
-    DrawTrackSegment(painter, world, points[i - 1], points[i].Position(), points[i].time);
+    const std::optional<Segment> segment = TrackSegment(world, points[i - 1], points[i].Position(), points[i].time);
+    if (segment) painter.DrawLine(*segment, kTrackColour);
   }
   const std::optional<FixRecord> fix = GetCurrentFix();
-  if (fix && !points.empty() && ReadSettings(setting::TrackMode) != TrackMode::Off) {
-    DrawTrackSegment(painter, world, points.back(), fix->position, fix->time);
-  }
+  if (!fix || points.empty() || ReadSettings(setting::TrackMode) == TrackMode::Off) return;
+  if (const auto unrecorded = TrackSegment(world, points.back(), fix->position, fix->time)) painter.InvertLine(*unrecorded);
 }
 
 }  // namespace plotvista

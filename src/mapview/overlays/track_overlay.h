@@ -8,8 +8,8 @@ namespace plotvista {
 /// A violet outside the maps' palette, so that no road or border is taken for the track.
 inline constexpr Colour kTrackColour = Colour::Rgb(128, 0, 208);
 
-/// The track log, if the settings show it. While it is being recorded, it runs on to where the unit is now. A pause of
-/// four hours leaves a gap.
+/// The track log, if the settings show it. While it is being recorded, a dashed line leads on to where the unit is now.
+/// A pause of four hours leaves a gap.
 void DrawTrackHistory(MapPainter& painter, const MapWorld& world);
 
 }  // namespace plotvista

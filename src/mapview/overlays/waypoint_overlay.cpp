@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/navigate/navigation.h"
+#include "core/store/route_store.h"
 #include "core/navigate/track_back.h"
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
@@ -18,10 +18,10 @@ constexpr int kNameAboveIcon = 17;
 constexpr int kPickRadius = 4;
 constexpr std::size_t kMostPicked = 3;
 
-std::vector<int> SlotsInDrawingOrder() {
+std::vector<int> SlotsInDrawingOrder(std::optional<int> route) {
   std::vector<int> slots = GetSortedWaypointList();
   if (IsTrackBackActive()) slots.push_back(kTrackBackEndSlot);
-  if (const std::optional<int> route = GetActiveRoute()) {
+  if (route) {
     std::ranges::stable_partition(slots, [&](int slot) { return (GetWaypointUse(slot) & UsedByRoute(*route)) == 0; });
   }
   return slots;
@@ -41,9 +41,9 @@ void WaypointIcons::DrawWaypointIcon(MapPainter& painter, Point centre, int symb
   painter.DrawSymbol(picture->second, centre);
 }
 
-void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons& icons) {
+void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, std::optional<int> route) {
   if (!ReadSettings(setting::ShowWaypoints)) return;
-  for (const int slot : SlotsInDrawingOrder()) {
+  for (const int slot : SlotsInDrawingOrder(route)) {
     const std::optional<WaypointRecord> waypoint = GetWaypoint(slot);
     if (!waypoint) continue;
     const Point pixel = world.GeographicToScreen(waypoint->position);

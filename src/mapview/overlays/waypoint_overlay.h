@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "mapview/gfx/map_painter.h"
@@ -17,9 +18,9 @@ class WaypointIcons {
   std::map<int, Surface> pictures_;
 };
 
-/// The user's waypoints and the target of a track-back with their names, if the settings show waypoints. Those of the
-/// route being followed lie on top.
-void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons& icons);
+/// The user's waypoints and the target of a track-back with their names, if the settings show waypoints. Those of
+/// `route` lie on top.
+void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, std::optional<int> route);
 
 /// The slots of the first three waypoints, in the order of their names, within 4 pixels of a pixel of the map image.
 std::vector<int> PickWaypointIcons(const MapWorld& world, Point pixel);

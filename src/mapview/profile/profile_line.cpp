@@ -7,13 +7,13 @@
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
 #include "mapstore/vector/shape_readers.h"
+#include "mapview/art/map_art.h"
 #include "texts/texts.h"
 
 namespace plotvista {
 namespace {
 
 constexpr std::size_t kMostSteps = 80;
-constexpr int kPlainSymbol = 0;
 
 /// Measures the line along all of its points, then thins it.
 ProfileLine MakeLine(ProfileLine::Kind kind, std::string_view title, std::vector<ProfilePoint> points) {

@@ -12,14 +12,16 @@ constexpr Rect kNarrowImageRect = {15, 0, 367, 367};
 void MapImage::RebuildMapImage(ImageExtent extent) {
   drawnRect_ = extent == ImageExtent::Narrow ? kNarrowImageRect : kMapImageRect;
   DrawMapGroups(world_, canvas_, drawnRect_);
-  if (const DrawOverlay& drawRaster = overlays_[OverlayLayer::Raster]) drawRaster(canvas_, world_);
+  MapPainter painter = canvas_.Paint();
+  if (const DrawOverlay& drawRaster = overlays_[OverlayLayer::Raster]) drawRaster(painter, world_);
   withoutOverlays_ = canvas_;
 }
 
 void MapImage::DrawMapOverlays() {
   canvas_ = withoutOverlays_;
+  MapPainter painter = canvas_.Paint();
   for (const auto& [layer, draw] : overlays_) {
-    if (draw && layer != OverlayLayer::Raster) draw(canvas_, world_);
+    if (draw && layer != OverlayLayer::Raster) draw(painter, world_);
   }
 }
 

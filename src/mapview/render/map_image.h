@@ -20,12 +20,11 @@ enum class ImageExtent {
 /// The picture of the world's view: the vector map, and the overlays on it. Main thread only.
 class MapImage {
  public:
-  using DrawOverlay = std::function<void(MapCanvas&, const MapWorld&)>;
+  using DrawOverlay = std::function<void(MapPainter&, const MapWorld&)>;
 
   /// The world outlives the image.
   explicit MapImage(MapWorld& world) : world_(world) {}
 
-  MapCanvas& Canvas() { return canvas_; }
   const MapCanvas& Canvas() const { return canvas_; }
 
   /// An empty function removes the overlay.

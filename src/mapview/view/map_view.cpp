@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/navigate/navigation.h"
 #include "core/store/settings.h"
 #include "mapstore/icons/icon_sets.h"
 #include "mapview/overlays/route_overlay.h"
@@ -51,26 +52,23 @@ MapView::MapView(std::unique_ptr<MapWorld> world)
 
 void MapView::AddOverlays() {
   MapImage& image = viewport_.Image();
-  const auto add = [&image](OverlayLayer layer, auto draw) {
-    image.SetOverlay(layer, [draw](MapCanvas& canvas, const MapWorld& world) {
-      MapPainter painter = canvas.Paint();
-      draw(painter, world);
-    });
-  };
-  add(OverlayLayer::Raster, [](MapPainter& painter, const MapWorld& world) {
+  image.SetOverlay(OverlayLayer::Raster, [](MapPainter& painter, const MapWorld& world) {
     if (TheMapPlugins().drawRaster) TheMapPlugins().drawRaster(painter, world);
   });
-  add(OverlayLayer::Track, DrawTrackHistory);
-  image.SetOverlay(OverlayLayer::Route,
-                   [this](MapCanvas& canvas, const MapWorld& world) { DrawNavigationLines(canvas, world, icons_); });
-  add(OverlayLayer::Waypoints,
-      [this](MapPainter& painter, const MapWorld& world) { DrawWaypointIcons(painter, world, icons_); });
-  add(OverlayLayer::Path,
-      [this](MapPainter& painter, const MapWorld& world) { DrawPathOverlay(painter, world, icons_, path_); });
-  add(OverlayLayer::TerrainMarker, [this](MapPainter& painter, const MapWorld& world) {
+  image.SetOverlay(OverlayLayer::Track, DrawTrackHistory);
+  image.SetOverlay(OverlayLayer::Route, [this](MapPainter& painter, const MapWorld& world) {
+    lines_.route ? DrawRouteLines(painter, world, *lines_.route) : DrawNavigationLines(painter, world, icons_);
+  });
+  image.SetOverlay(OverlayLayer::Waypoints, [this](MapPainter& painter, const MapWorld& world) {
+    DrawWaypointIcons(painter, world, icons_, lines_.route ? lines_.route : GetActiveRoute());
+  });
+  image.SetOverlay(OverlayLayer::Path, [this](MapPainter& painter, const MapWorld& world) {
+    DrawPathOverlay(painter, world, icons_, lines_.path);
+  });
+  image.SetOverlay(OverlayLayer::TerrainMarker, [this](MapPainter& painter, const MapWorld& world) {
     DrawTerrainMarker(painter, world, unit_.Position().latLon);
   });
-  add(OverlayLayer::JobFeatures, [this](MapPainter& painter, const MapWorld& world) {
+  image.SetOverlay(OverlayLayer::JobFeatures, [this](MapPainter& painter, const MapWorld& world) {
     if (TheMapPlugins().drawJobFeatures) TheMapPlugins().drawJobFeatures(painter, world, icons_);
   });
 }
@@ -172,8 +170,8 @@ void MapView::StepToZoomLevel(int level) {
   WriteSettings(setting::ZoomLevel, ZoomLevel());
 }
 
-void MapView::SetPath(std::vector<LatLon> path) {
-  path_ = std::move(path);
+void MapView::SetScreenLines(ScreenLines lines) {
+  lines_ = std::move(lines);
   requests_.Add(MapRequest::OverlayPass);
 }
 
@@ -182,7 +180,7 @@ MapView::State MapView::Save() const {
 }
 
 void MapView::Restore(const State& state) {
-  path_.clear();
+  lines_ = {};
   reference_ = state.reference;
   cursor_.reset();
   if (state.cursor) cursor_ = {*state.cursor, viewport_.ViewPoint()};

@@ -24,6 +24,12 @@ class MapView : public Singleton<MapView> {
     int zoomLevel = 0;
   };
 
+  /// What such a screen has on the map meanwhile.
+  struct ScreenLines {
+    std::vector<LatLon> path;
+    std::optional<int> route;  ///< Drawn in place of what is being navigated.
+  };
+
   /// Follows the unit, at the zoom level of the settings. Nothing is drawn yet. `MapPlugins` outlive it.
   explicit MapView(std::unique_ptr<MapWorld> world);
 
@@ -60,13 +66,12 @@ class MapView : public Singleton<MapView> {
   void SetReferencePosition(std::optional<LatLon> position) { reference_ = position; }
   LatLon ReferencePosition() const { return reference_.value_or(unit_.Position().latLon); }
 
-  /// A line of a screen's own on the map; empty for none.
-  void SetPath(std::vector<LatLon> path);
+  void SetScreenLines(ScreenLines lines);
 
   const CursorInfo& Info() const { return info_; }
 
   State Save() const;
-  /// Also removes the path.
+  /// Also removes the screen's lines.
   void Restore(const State& state);
 
  private:
@@ -99,7 +104,7 @@ class MapView : public Singleton<MapView> {
   PositionView unit_;
   std::optional<Cursor> cursor_;
   std::optional<LatLon> reference_;
-  std::vector<LatLon> path_;
+  ScreenLines lines_;
   WaypointIcons icons_;
   CursorInfo info_;
   RedrawRequestWord requests_;

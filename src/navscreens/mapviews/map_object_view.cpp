@@ -62,8 +62,8 @@ void MapObjectView::OpenForRoute(int route) {
   auto& screen = TheDesktop().Add<MapObjectView>(Text(TextId::MapViewRoute), view->centre, view->zoomLevel);
   WriteSettings(setting::MapOrientation, MapOrientation::NorthUp);
   TheMapView().Update();
-  screen.SetPath(ListPositions(route));
-  ZoomOutToShow(screen.Path());
+  screen.SetLines({.route = route});
+  ZoomOutToShow(ListPositions(route));
   screen.panel_.ShowDistance(GetRouteLength(route));
 }
 

@@ -6,12 +6,12 @@ namespace plotvista {
 
 MapScreen::MapScreen() { TheMapView().SetReferencePosition(std::nullopt); }
 
-/// A map screen in front of this one has had a line of its own.
-void MapScreen::OnFocusGained() { TheMapView().SetPath(path_); }
+/// A map screen in front of this one has had lines of its own.
+void MapScreen::OnFocusGained() { TheMapView().SetScreenLines(lines_); }
 
-void MapScreen::SetPath(std::vector<LatLon> path) {
-  path_ = std::move(path);
-  TheMapView().SetPath(path_);
+void MapScreen::SetLines(MapView::ScreenLines lines) {
+  lines_ = std::move(lines);
+  TheMapView().SetScreenLines(lines_);
 }
 
 void MapScreen::ShowPane(KitWidget& pane) {

@@ -18,9 +18,9 @@ class MapScreen : public PopupWindow {
   MapScreen();
 
   MapWidget& Map() const { return map_; }
-  /// The line that this screen has on the map.
-  const std::vector<LatLon>& Path() const { return path_; }
-  void SetPath(std::vector<LatLon> path);
+  /// What this screen has on the map.
+  const std::vector<LatLon>& Path() const { return lines_.path; }
+  void SetLines(MapView::ScreenLines lines);
   /// Puts a child below the map in place of the one before. It shows while the map's data fields do.
   void ShowPane(KitWidget& pane);
 
@@ -28,7 +28,7 @@ class MapScreen : public PopupWindow {
   MapView::State saved_ = TheMapView().Save();
   MapWidget& map_ = Add<MapWidget>();
   KitWidget* pane_ = nullptr;
-  std::vector<LatLon> path_;
+  MapView::ScreenLines lines_;
 };
 
 }  // namespace plotvista

@@ -53,7 +53,7 @@ void PathCheckScreen::AddPoint() {
   if (!path.empty() && ComputeDistanceBearing(path.back(), point).length <= kShortestStep) return;
   path.push_back(point);
   if (path.size() > 1) hint_ = HasReliefLayer() ? Hint::EnterToEnd : Hint::MenuToEnd;
-  SetPath(std::move(path));
+  SetLines({.path = std::move(path)});
   TheMapView().SetReferencePosition(point);
 }
 
@@ -84,7 +84,7 @@ void PathCheckScreen::OpenMenu() {
 }
 
 void PathCheckScreen::ClearPath() {
-  SetPath({});
+  SetLines({});
   TheMapView().SetReferencePosition(std::nullopt);
 }
 

@@ -25,10 +25,7 @@ class RasterMapTest : public MapScreenTest {
 
   std::vector<Point> Find(Colour colour) {
     MapImage image(view->World());
-    image.SetOverlay(OverlayLayer::Raster, [this](MapCanvas& canvas, const MapWorld& world) {
-      MapPainter painter = canvas.Paint();
-      plugins.drawRaster(painter, world);
-    });
+    image.SetOverlay(OverlayLayer::Raster, plugins.drawRaster);
     image.RebuildMapImage();
     std::vector<Point> found;
     for (int i = 0; const Colour pixel : image.Canvas().Image().Pixels()) {

@@ -280,7 +280,7 @@ TEST_F(MapRendererTest, OverlaysLieInOrderAndLeaveNoTraceOfTheirEarlierState) {
   LoadTown();
   MapImage image(MapWorld::Instance());
   const auto dot = [](Point pixel, Colour colour) {
-    return [=](MapCanvas& canvas, const MapWorld&) { canvas.Paint().DrawLine({pixel, pixel}, colour); };
+    return [=](MapPainter& painter, const MapWorld&) { painter.DrawLine({pixel, pixel}, colour); };
   };
   image.SetOverlay(OverlayLayer::Waypoints, dot({5, 5}, colour::PaleBlue));
   image.SetOverlay(OverlayLayer::Track, dot({5, 5}, colour::PaleGreen));

@@ -263,7 +263,7 @@ TEST_F(MapPageTest, AScreenThatBorrowsTheMapLeavesItAsItWas) {
     view->ShowCursorAt(far);
     view->SetZoomLevel(7);
     view->SetReferencePosition(Offset(far, 3000, 0));
-    view->SetPath({Offset(far, 3000, 0), far});
+    view->SetScreenLines({.path = {Offset(far, 3000, 0), far}});
   });
   EXPECT_TRUE(FormatCursorLeg().starts_with("180"));
   EXPECT_TRUE(ShowsSymbol(*BuiltInSymbol(0), PixelOf(Offset(far, 3000, 0))));

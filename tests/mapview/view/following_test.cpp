@@ -146,6 +146,26 @@ TEST_F(Following, SettingsSwitchTheLinesAndWaypoints) {
   }
 }
 
+TEST_F(Following, LinesThatMoveWithTheUnitAreDashesThatInvertTheMap) {
+  const auto blackBetween = [this](Point top, Point bottom) {
+    int black = 0;
+    for (Point pixel = top; pixel.y < bottom.y; ++pixel.y) black += ShowsColourNear(colour::Black, pixel, 0);
+    return static_cast<double>(black) / (bottom.y - top.y);
+  };
+  Open(MapOrientation::NorthUp, 4, Offset(kCrossroads, 2000, 2000));
+  WriteSettings(setting::ShowDepartDestLine, false);
+  WriteSettings(setting::ShowPosDestLine, true);
+  WriteSettings(setting::TrackMode, TrackMode::AutoFine);
+  GoToWaypoint(AddTestWaypoint("TARGET", Offset(unit_, 1000, 0)));
+  screen.Do([this] {
+    ClearTrackLog();
+    AppendTrackPoint(MakeFix(Offset(unit_, -1000, 0)));
+  });
+  screen.Refresh();
+  EXPECT_NEAR(blackBetween({120, 20}, {120, 116}), 0.75, 0.01) << "to the target";
+  EXPECT_NEAR(blackBetween({120, 148}, {120, 244}), 0.75, 0.01) << "from the end of the track";
+}
+
 TEST_F(Following, TrackCrossesTheEndOfTheWeekAndTheDateLineButNotALongPause) {
   SetGpsTimeBase({2450, 604797});
   Open(MapOrientation::NorthUp, 4, Offset(Degrees(-17, 180), 0, -90));

@@ -6,6 +6,7 @@
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
+#include "mapview/gfx/draw_styles.h"
 #include "mapview/screens/elevation_profile_screen.h"
 #include "mapview/screens/map_page.h"
 #include "mapview/screens/map_pick_list.h"
@@ -79,7 +80,9 @@ TEST_F(MapScreens, EnterInAnObjectViewLeadsToTheFeatureBeingLogged) {
 }
 
 TEST_F(MapScreens, ViewingARouteShowsAllOfItNorthUpAndLeavesTheBacktrackAlone) {
-  AddTestRoute(0, {AddAt("A", -100, -200), AddAt("B", 150, -200), AddAt("C", 150, 90)});
+  constexpr int kMuseumSymbol = 24;
+  AddTestRoute(0, {AddAt("A", -100, -200), AddAt("B", 150, -200),
+                   *AddWaypoint({.name = "C", .symbol = kMuseumSymbol, .position = Offset(kCrossroads, 150, 90)})});
   for (const double east : {-200, -100, 0}) AppendTrackPoint(MakeFix(Offset(kCrossroads, 0, east)));
   ASSERT_TRUE(StartTrackBack() && SetTrackBackPoint(1));
   WriteSettings(setting::MapOrientation, MapOrientation::TrackUp);
@@ -92,6 +95,9 @@ TEST_F(MapScreens, ViewingARouteShowsAllOfItNorthUpAndLeavesTheBacktrackAlone) {
   for (const int slot : {0, 1, 2})
     EXPECT_TRUE(view->Viewport().Window().Contains(PixelOf(GetWaypoint(slot)->position)));
   EXPECT_NEAR(PixelOf(GetWaypoint(0)->position).x, PixelOf(GetWaypoint(1)->position).x, 1);
+  const Point middleOfFirstLeg = PixelOf(Offset(kCrossroads, 25, -200));
+  EXPECT_TRUE(ShowsColourNear(LinePen(line_style::ActiveLeg, colour::Black)->inner, middleOfFirstLeg));
+  EXPECT_TRUE(ShowsSymbol(*BuiltInSymbol(kMuseumSymbol), PixelOf(Offset(kCrossroads, 150, 90))));
   screen.ExpectTidy("route-on-map");
   screen.Press(Key::Survey);
   EXPECT_EQ(ReadSettings(setting::MapOrientation), MapOrientation::TrackUp);
