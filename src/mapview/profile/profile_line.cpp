@@ -14,6 +14,7 @@ namespace plotvista {
 namespace {
 
 constexpr std::size_t kMostSteps = 80;
+constexpr std::size_t kLongestRoadTitle = 15;
 
 /// Measures the line along all of its points, then thins it.
 ProfileLine MakeLine(ProfileLine::Kind kind, std::string_view title, std::vector<ProfilePoint> points) {
@@ -45,7 +46,7 @@ ProfileLine RoadProfileLine(MapSet& set, const MapObject& road, float elevation)
       points.push_back({.position = ToPosition(feature->Frame().ToMap(vertex)), .elevation = elevation});
     }
   }
-  return MakeLine(ProfileLine::Kind::Road, road.name, std::move(points));
+  return MakeLine(ProfileLine::Kind::Road, road.name.substr(0, kLongestRoadTitle), std::move(points));
 }
 
 ProfileLine RouteProfileLine(int route) {

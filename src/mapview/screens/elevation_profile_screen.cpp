@@ -7,11 +7,11 @@
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/values/lengths.h"
-#include "kit/controls/label.h"
 #include "kit/desktop.h"
 #include "mapview/gfx/map_colours.h"
 #include "mapview/screens/profile_pane.h"
 #include "mapview/view/map_view.h"
+#include "shell/screens/wait_box.h"
 
 namespace plotvista {
 namespace {
@@ -25,6 +25,8 @@ constexpr int kGridRows = 4;
 constexpr int kAxisWidth = 2;
 constexpr int kScrollPixels = 5;
 constexpr int kMarkerMargin = 8;
+/// From the top left corner of a point's mark to the point.
+constexpr Point kMarkOffset{4, 6};
 
 constexpr int kLabelRow = kGraph.bottom + 2;
 constexpr Rect kScaleBar{kGraph.left, 212, kGraph.right, 228};
@@ -48,11 +50,8 @@ float UnitElevation() {
 
 void ShowProfile(ProfileLine line) {
   if (line.points.empty()) return;
-  auto& wait = TheDesktop().Add<ListPopup>(kWaitBox, TextId::Calculating, TitleButton::None);
-  wait.Add<KitLabel>(wait.Client(), TextId::PleaseWait, TextStyle{.align = Align::Centre});
-  TheDesktop().DrawNow();
+  const WaitBox wait(kWaitBox, TextId::Calculating, TextId::PleaseWait);
   TheDesktop().Add<ElevationProfileScreen>(std::move(line));
-  wait.Destroy();
 }
 
 }  // namespace
@@ -151,12 +150,19 @@ void ElevationProfileScreen::DrawCentreCursor(Painter& painter) const {
   painter.DrawText({foot.x - TextWidth(text, theme::kFont) / 2, kLabelRow}, text, theme::kFont, theme::kText);
 }
 
-void ElevationProfileScreen::DrawPointMarks(Painter& painter) {
-  MapPainter symbols(painter);
-  for (const ProfilePoint& point : profile_.Line().points) {
+/// Of points that crowd together, those are marked that get a column of their own, and the last.
+void ElevationProfileScreen::DrawPointMarks(Painter& painter) const {
+  const std::vector<ProfilePoint>& points = profile_.Line().points;
+  int previous = -1;
+  for (const ProfilePoint& point : points) {
     if (!point.symbol || !profile_.IsVisible(point.distance)) continue;
-    const int column = std::min(ColumnOf(point.distance), kScreenRect.right - kMarkerMargin);
-    icons_.DrawWaypointIcon(symbols, {column, RowOf(point.elevation)}, *point.symbol);
+    const char glyph = symbol::Waypoint(*point.symbol);
+    const std::string_view mark(&glyph, 1);
+    const int left = std::clamp(ColumnOf(point.distance) - kMarkOffset.x, ColumnOf(profile_.Start()),
+                                kScreenWidth - TextWidth(mark, FontId::Symbols));
+    if (left <= previous && &point != &points.back()) continue;
+    painter.Unlogged().DrawText({left, RowOf(point.elevation) - kMarkOffset.y}, mark, FontId::Symbols, colour::Black);
+    previous = left;
   }
 }
 

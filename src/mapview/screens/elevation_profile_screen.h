@@ -2,7 +2,6 @@
 
 #include <span>
 
-#include "mapview/overlays/waypoint_overlay.h"
 #include "mapview/profile/elevation_profile.h"
 #include "shell/screens/popup_window.h"
 
@@ -43,7 +42,7 @@ class ElevationProfileScreen : public PopupWindow {
   void DrawTerrain(Painter& painter) const;
   void DrawCentreCursor(Painter& painter) const;
   void DrawMarker(Painter& painter) const;
-  void DrawPointMarks(Painter& painter);
+  void DrawPointMarks(Painter& painter) const;
   void DrawScale(Painter& painter) const;
   void DrawPanel(Painter& painter) const;
 
@@ -51,7 +50,6 @@ class ElevationProfileScreen : public PopupWindow {
   const std::optional<Marker> marker_ = PlaceMarker();
   /// Kept, as every message redraws the screen and a long line has more tiles than the relief caches.
   std::vector<ElevationProfile::Sample> terrain_ = profile_.VisibleTerrain();
-  WaypointIcons icons_;
 };
 
 }  // namespace plotvista

@@ -22,7 +22,7 @@ bool CanBeProfiled(const MapWorld& world, const MapObject& object) {
   return world.ReliefShadingActive() && IsProfiledLayer(world.Set(), world.Set().layers[object.layer]);
 }
 
-CursorInfo InspectMap(MapWorld& world, Point pixel, int margin) {
+CursorInfo InspectMap(MapWorld& world, Point pixel, int margin, const std::optional<MapObject>& lastRoad) {
   CursorInfo info;
   info.objects = CollectObjectsAt(world, pixel, margin);
   for (const MapObject& object : info.objects) {
@@ -30,7 +30,8 @@ CursorInfo InspectMap(MapWorld& world, Point pixel, int margin) {
     info.names.insert(object.position ? info.names.begin() : info.names.end(), object.name);
     if (object.position) info.pointObject = object.position;
   }
-  if (!info.objects.empty() && CanBeProfiled(world, info.objects.front())) info.profileObject = info.objects.front();
+  if (info.objects.empty()) return info;
+  info.profileObject = CanBeProfiled(world, info.objects.front()) ? info.objects.front() : lastRoad;
   return info;
 }
 
@@ -45,8 +46,8 @@ std::string CursorInfo::Text() const {
   return text.substr(0, kLongestText);
 }
 
-CursorInfo InspectUnderCursor(MapWorld& world, Point pixel) {
-  CursorInfo info = InspectMap(world, pixel, 0);
+CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<MapObject>& lastRoad) {
+  CursorInfo info = InspectMap(world, pixel, 0, lastRoad);
   info.waypoints = PickWaypointIcons(world, pixel);
   if (!info.waypoints.empty() && !info.profileObject && !info.pointObject) {
     if (const auto name = GetWaypointName(info.waypoints.back())) info.names = {std::string(TrimRight(name->View()))};
@@ -60,8 +61,8 @@ CursorInfo InspectUnderCursor(MapWorld& world, Point pixel) {
   return info;
 }
 
-CursorInfo InspectAhead(MapWorld& world, LatLon position) {
-  return InspectMap(world, world.GeographicToScreen(position), kMarginAhead);
+CursorInfo InspectAhead(MapWorld& world, LatLon position, const std::optional<MapObject>& lastRoad) {
+  return InspectMap(world, world.GeographicToScreen(position), kMarginAhead, lastRoad);
 }
 
 std::optional<float> ReliefElevationAtPixel(const MapWorld& world, Point pixel) {

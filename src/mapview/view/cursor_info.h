@@ -22,9 +22,12 @@ struct CursorInfo {
   std::string Text() const;
 };
 
+// `lastRoad` is the `profileObject` of the inspection before. It is kept while other objects cover the spot, such as a
+// point of interest on the road, and forgotten on open ground.
+
 /// At a pixel of the map image.
-CursorInfo InspectUnderCursor(MapWorld& world, Point pixel);
-CursorInfo InspectAhead(MapWorld& world, LatLon position);
+CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<MapObject>& lastRoad);
+CursorInfo InspectAhead(MapWorld& world, LatLon position, const std::optional<MapObject>& lastRoad);
 
 /// Metres at a pixel of the map image; only while the map shows terrain.
 std::optional<float> ReliefElevationAtPixel(const MapWorld& world, Point pixel);

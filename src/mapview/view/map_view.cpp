@@ -93,8 +93,8 @@ void MapView::Redraw() {
 
   const bool trackUp = !cursor_ && ReadSettings(setting::MapOrientation) == MapOrientation::TrackUp;
   viewport_.Render(trackUp ? ImageExtent::Narrow : ImageExtent::Full);
-  info_ = cursor_ ? InspectUnderCursor(*world_, viewport_.ScreenToImage(cursor_->pixel))
-                  : InspectAhead(*world_, unit_.PointOfAttention());
+  info_ = cursor_ ? InspectUnderCursor(*world_, viewport_.ScreenToImage(cursor_->pixel), info_.profileObject)
+                  : InspectAhead(*world_, unit_.PointOfAttention(), info_.profileObject);
 }
 
 void MapView::Draw(Painter& screen) {
@@ -130,12 +130,14 @@ void MapView::FollowPosition() {
 }
 
 void MapView::ShowCursorAt(LatLon position) {
+  info_ = {};
   cursor_ = {position, viewport_.ViewPoint()};
   requests_.Add(MapRequest::OverlayGeometry);
   Update();
 }
 
 void MapView::SetCursorPixel(Point screen) {
+  if (!cursor_) info_ = {};
   cursor_ = {viewport_.PositionAt(screen), screen};
   Redraw();
 }

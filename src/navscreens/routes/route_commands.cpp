@@ -12,9 +12,12 @@
 #include "navscreens/routes/route_legs_screen.h"
 #include "navscreens/waypoints/waypoint_actions.h"
 #include "shell/save_stores.h"
+#include "shell/screens/wait_box.h"
 
 namespace plotvista {
 namespace {
+
+constexpr Rect kSavingBox = kScreenRect.Centred(180, 80);
 
 void ActivateBacktrack() {
   if (HasStatus(Status::SimulatorRunning)) return;
@@ -33,13 +36,13 @@ void AdvanceBacktrack() {
   if (const std::optional<int> leg = GetTrackBackPoint()) SetTrackBackPoint(*leg + 1);
 }
 
+bool MakeRouteOfTrack() {
+  const WaitBox wait(kSavingBox, TextId::Saving, TextId::TrackRoute);
+  return CreateBacktrackRoute() > 0;
+}
+
 void SaveTrackToRoute() {
-  auto& wait = TheDesktop().Add<ListPopup>(kScreenRect.Centred(180, 80), TextId::Saving, TitleButton::None);
-  wait.Add<KitLabel>(wait.Client(), TextId::TrackRoute, TextStyle{.align = Align::Centre});
-  TheDesktop().DrawNow();
-  const bool created = CreateBacktrackRoute() > 0;
-  wait.Destroy();
-  created ? SaveStoresOrWarn() : ShowMessage(TextId::CouldNotBeSaved, TextId::TrackRoute);
+  MakeRouteOfTrack() ? SaveStoresOrWarn() : ShowMessage(TextId::CouldNotBeSaved, TextId::TrackRoute);
 }
 
 void AskAndDeleteRoute(int route) {

@@ -250,6 +250,10 @@ TEST_F(MapPageTest, TerrainBringsProfilesAndTheElevationUnderTheCursor) {
   EXPECT_TRUE(screen.Shows("Elevation 111."));
   screen.Tap({60, 132});
   EXPECT_EQ(view->Info().profileObject.value().name, "High St");
+  screen.Tap(PixelOf(kMuseum));
+  EXPECT_EQ(view->Info().profileObject.value().name, "High St") << "the museum only covers it";
+  screen.Tap(kOpenGround);
+  EXPECT_FALSE(view->Info().profileObject);
 }
 
 TEST_F(MapPageTest, AScreenThatBorrowsTheMapLeavesItAsItWas) {
