@@ -11,7 +11,7 @@
 namespace plotvista {
 namespace {
 
-constexpr Rect kFieldAreas[] = {{2, 34, 117, 86}, {121, 34, 237, 86}, {2, 88, 117, 140}, {121, 88, 237, 140}};
+constexpr Rect kFieldAreas[] = {{2, 38, 117, 90}, {121, 38, 237, 90}, {2, 92, 117, 144}, {121, 92, 237, 144}};
 /// The fields are stored row by row, but the focus goes down the columns.
 constexpr int kFocusOrder[] = {0, 2, 1, 3};
 

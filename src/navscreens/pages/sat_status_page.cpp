@@ -7,7 +7,6 @@
 #include "mapview/view/map_view.h"
 #include "navscreens/pages/instrument_drawing.h"
 #include "navscreens/pages/shown_satellites.h"
-#include "platform/last_key.h"
 #include "platform/power.h"
 #include "platform/time/gps_time_base.h"
 
@@ -16,7 +15,6 @@ namespace {
 
 constexpr Point kZenith{119, 91};
 constexpr int kHorizonRadius = 75;
-constexpr Colour kSky = Colour::Rgb(236, 244, 252);
 constexpr int kLetterRadius = 9;
 constexpr int kSatelliteBoxHeight = 16;
 constexpr Rect kDimensionArea{190, 5, 234, 28};
@@ -34,16 +32,14 @@ constexpr int kDigitRowsHeight = 36;
 constexpr Rect kPowerBox{2, 268, 236, 316};
 constexpr FontId kPowerFont = FontId::BArial16;
 constexpr Rect kWidestGauge{116, 282, 215, 302};
-constexpr Rect kBatteryTerminal{215, 289, 219, 295};
+constexpr Rect kBatteryTerminal{215, 290, 219, 296};
 constexpr int kLowBatteryPermille = 100;
 
 void DrawSky(Painter painter) {
-  painter.FillCircle(kZenith, kHorizonRadius, kSky);
   painter.DrawCircle(kZenith, kHorizonRadius, colour::Black);
   painter.DrawCircle(kZenith, kHorizonRadius / 2, colour::Black);
   for (int azimuth = 0; azimuth < 360; azimuth += 90) {
     const Point onHorizon = PointOnDial(kZenith, kHorizonRadius, azimuth);
-    painter.DrawLine(kZenith, onHorizon, theme::kRule);
     painter.FillCircle(onHorizon, kLetterRadius, theme::kWindow);
     painter.DrawTextCentred(onHorizon, *CardinalLetter(azimuth), FontId::ComicSans16, colour::Green);
   }
@@ -62,7 +58,7 @@ void PlotSatellite(Painter painter, const ShownSatellite& satellite) {
 
 void DrawBarGrid(Painter& painter) {
   for (int y = kBarGrid.top; y <= kBarGrid.bottom; y += kGridPitch) {
-    painter.DrawLine({kBarGrid.left, y}, {kBarGrid.right, y}, y == kBarGrid.bottom ? colour::Black : theme::kRule);
+    painter.DrawLine({kBarGrid.left, y}, {kBarGrid.right, y}, colour::Black);
   }
 }
 
@@ -105,8 +101,8 @@ void DrawPowerBox(Painter& painter) {
   const PowerStatus power = Power::Instance().Status();
   const std::string_view text = Text(power.externalPower ? TextId::PowerExternal : TextId::Power);
   const Rect room = kPowerBox.Inset(kMargin);
-  painter.FillRect(kPowerBox, theme::kButton);
-  painter.DrawRect(kPowerBox, theme::kBorder);
+  painter.FillRect(kPowerBox, colour::White);
+  painter.DrawRect(kPowerBox, colour::Black);
   painter.DrawText(room, text, {.font = kPowerFont});
   if (power.externalPower) return;
   Rect gauge = kWidestGauge;
@@ -137,7 +133,6 @@ void SatStatusPage::OnRefresh() {
   if (!waitingForGpsTime_ || !HasStatus(Status::GpsTimeKnown)) return;
   waitingForGpsTime_ = false;
   if (MapView::Exists()) TheMapView().FollowPosition();
-  SetLastKey(static_cast<int>(Key::NextPage));  // Cuts short any long work of the map.
 }
 
 }  // namespace plotvista

@@ -22,7 +22,7 @@ constexpr std::array kUnitsPerDivision = {1, 5, 10, 20, 40, 80, 160};
 constexpr int kPeakMargin = 3;
 constexpr int kPeakDecayDivisor = 64;
 
-constexpr int kRadius = 105;
+constexpr int kRadius = 108;
 constexpr int kCentreAboveBottom = 9;
 constexpr int kLongTick = 20;
 constexpr int kShortTick = 14;
