@@ -32,7 +32,7 @@ DemoUnit::DemoUnit() {
   }
   WithStoredData([] {
     WriteSettings(setting::LanguageChosen, true);
-    CreateWaypoint({}, {Degrees(49.21, 9.91), 400}, "FAR");
+    CreateWaypointRecord({}, {Degrees(49.21, 9.91), 400}, "FAR");
   });
   setenv("PLOTVISTA_HOME", Root().c_str(), 1);
 }

@@ -38,7 +38,7 @@ bool HandOverHit(const SearchHit& hit, WaypointFinder::Purpose purpose, const Wa
   }
   const bool lasting = purpose == WaypointFinder::Purpose::RoutePoint;
   std::optional<int> slot = lasting ? FindWaypointMadeFor(hit) : ChooseTemporarySlot();
-  if (!lasting || !slot) slot = CreateWaypoint(slot, PlaceOnTerrain(hit.position), hit.name);
+  if (!lasting || !slot) slot = CreateWaypointRecord(slot, PlaceOnTerrain(hit.position), hit.name);
   if (!slot) return false;
   receiver({*slot, kFoundPoint});
   if (!lasting) DeleteWaypoint(*slot);

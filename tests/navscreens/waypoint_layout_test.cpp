@@ -13,9 +13,9 @@ class WaypointLayout : public WaypointTest, public testing::WithParamInterface<i
  protected:
   WaypointLayout() {
     texts.LoadLanguageTexts(static_cast<Language>(GetParam()));
-    const int hall = *CreateWaypoint({}, {kMuseum, 1234.5F}, "Old Granary Hall and Town Mill", 24);
+    const int hall = *CreateWaypointRecord({}, {kMuseum, 1234.5F}, "Old Granary Hall and Town Mill", 24);
     AddTestRoute(0, {AddAt("GATE", 150, -200), AddAt("BRIDGE", 250, 100), hall});
-    AddTestRoute(2, {hall, *CreateWaypoint({}, {kCrossroads}, "Crossroads by the Market Place")});
+    AddTestRoute(2, {hall, *CreateWaypointRecord({}, {kCrossroads}, "Crossroads by the Market Place")});
     StartRouteNavigation(0);
   }
 

@@ -136,7 +136,7 @@ TEST_F(SearchScreens, LendAMapObjectToTheProjectionWithoutATrace) {
 }
 
 TEST_F(SearchScreens, RefuseAMapObjectForARouteWhenTheWaypointsAreFull) {
-  while (CreateWaypoint(std::nullopt, {kCrossroads}, "FILL")) {
+  while (CreateWaypointRecord(std::nullopt, {kCrossroads}, "FILL")) {
   }
   std::vector<RoutePointRef> picked;
   screen.Do([&] {
@@ -155,7 +155,7 @@ TEST_F(SearchScreens, RefuseAMapObjectForARouteWhenTheWaypointsAreFull) {
 }
 
 TEST_F(SearchScreens, AreTidyInEveryLanguage) {
-  CreateWaypoint(std::nullopt, {Offset(kCrossroads, 0, 900000)}, "Refuge du Col de la Madeleine", 7);
+  CreateWaypointRecord(std::nullopt, {Offset(kCrossroads, 0, 900000)}, "Refuge du Col de la Madeleine", 7);
   SetWaypointLongName(*FindWaypointByName("CAMP"), "BY THE OLD OAK");
   for (int language = 0; language < static_cast<int>(Language::Custom); ++language) {
     texts.LoadLanguageTexts(static_cast<Language>(language));

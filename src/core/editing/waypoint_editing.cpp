@@ -1,7 +1,6 @@
 #include "core/editing/waypoint_editing.h"
 
 #include "base/text.h"
-#include "core/coords/coordinate_system.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
 #include "core/store/waypoint_store.h"
@@ -10,8 +9,8 @@
 
 namespace plotvista {
 
-std::optional<int> CreateWaypoint(std::optional<int> slot, const GeodeticPosition& wgs84, std::string_view name,
-                                  int icon) {
+std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticPosition& wgs84, std::string_view name,
+                                        int icon) {
   name = TrimRight(name);
   const WaypointRecord waypoint{.name = name,
                                 .symbol = icon,
@@ -26,11 +25,6 @@ std::optional<int> CreateWaypoint(std::optional<int> slot, const GeodeticPositio
   RemoveWaypointLongName(*slot);
   if (name.size() > WaypointName::kCapacity) SetWaypointLongName(*slot, name);
   return slot;
-}
-
-std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticPosition& shown, std::string_view name,
-                                        int icon) {
-  return CreateWaypoint(slot, FromDisplayDatum(shown), name, icon);
 }
 
 std::string GetWaypointDisplayName(int slot) {
@@ -60,7 +54,7 @@ bool ReplaceGoTo(int slot) {
 
 bool GoToPlace(std::string_view name, LatLon position, int slot) {
   const Lock lock = LockGlobalData();
-  return GetCurrentFix() && CreateWaypoint(slot, {position}, name) && ReplaceGoTo(slot);
+  return GetCurrentFix() && CreateWaypointRecord(slot, {position}, name) && ReplaceGoTo(slot);
 }
 
 }  // namespace plotvista

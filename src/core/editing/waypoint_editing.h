@@ -12,10 +12,7 @@ namespace plotvista {
 
 /// Stores a waypoint with the present time, in `slot` or else in the first free one of the user's, and gives the slot;
 /// nothing when they are all taken. A name of more than 8 characters also becomes its long name.
-std::optional<int> CreateWaypoint(std::optional<int> slot, const GeodeticPosition& wgs84, std::string_view name,
-                                  int icon = 0);
-/// The same for a position on the primary display's datum.
-std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticPosition& shown, std::string_view name,
+std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticPosition& wgs84, std::string_view name,
                                         int icon = 0);
 
 /// The long name where that is a name and not a message, else the short one. Empty for a free slot.

@@ -8,8 +8,8 @@
 
 namespace plotvista {
 
-/// What the map has to draw again. The values are its redraw request bits.
-enum class MapChange : std::uint32_t { Content = 0x800, OverlayGeometry = 0x2000 };
+/// What the map has to draw again.
+enum class MapChange : std::uint32_t { Content = 1 << 0, OverlayGeometry = 1 << 1 };
 
 /// How the stores and navigation reach the map. While an object of a derived class lives, it is told of changes: on
 /// any thread, and with the global data lock held.

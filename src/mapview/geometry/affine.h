@@ -11,6 +11,9 @@ namespace plotvista {
 /// A determinant, a factor or a distance up to this size counts as zero.
 inline constexpr double kDegenerate = 1e-15;
 
+/// Degrees of longitude once round the earth. The date line lies half of that from zero, the poles a quarter.
+inline constexpr double kWorldWidth = 360;
+
 /// x' = a x + b y + tx, y' = c x + d y + ty.
 struct Affine {
   double a = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <vector>
@@ -15,6 +16,10 @@ struct Segment {
   Point from;
   Point to;
 
+  /// Truncated towards zero.
+  constexpr Point Midpoint() const {
+    return {static_cast<int>((std::int64_t{from.x} + to.x) / 2), static_cast<int>((std::int64_t{from.y} + to.y) / 2)};
+  }
   bool operator==(const Segment&) const = default;
 };
 

@@ -12,12 +12,4 @@ Rect GridProjection::FixedRectToScreenBox(const UnitBox& box) const {
   return RoundToPixels(MappedBounds(toScreen_, UnitFrame{}.ToMap(box)));
 }
 
-void GridProjection::Project(std::span<const UnitPoint> points, std::vector<Point>& pixels) const {
-  pixels.clear();
-  for (const UnitPoint point : points) {
-    const Point pixel = FixedToScreen(point);
-    if (pixels.empty() || pixel != pixels.back()) pixels.push_back(pixel);
-  }
-}
-
 }  // namespace plotvista

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <span>
-#include <vector>
-
 #include "mapview/geometry/view_transform.h"
 
 namespace plotvista {
@@ -18,9 +15,6 @@ class GridProjection {
   }
   /// The rectangle around the four corners.
   Rect FixedRectToScreenBox(const UnitBox& box) const;
-
-  /// Replaces `pixels` by the projected points, without those that fall on the pixel before them.
-  void Project(std::span<const UnitPoint> points, std::vector<Point>& pixels) const;
 
  private:
   Affine toScreen_;

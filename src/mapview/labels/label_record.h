@@ -41,7 +41,7 @@ struct LabelRecord {
   std::string text;
   std::optional<DeferredName> deferred;
   LabelStyle style = kLabelStyle;
-  int priority = 0;  ///< 0 to 63.
+  int priority = 0;  ///< The feature's class, as a rule; 64 of it outweigh one step of `kind`.
   bool duplicateExempt = false;
 
   Point centre;

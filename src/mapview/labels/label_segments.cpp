@@ -29,10 +29,6 @@ Point Moved(Point from, double dx, double dy) {
   return {move(from.x, dx), move(from.y, dy)};
 }
 
-Point Midpoint(Point a, Point b) {
-  return {static_cast<int>((1.0 * a.x + b.x) / 2), static_cast<int>((1.0 * a.y + b.y) / 2)};
-}
-
 /// Whether the ends of `other` lie on different sides of the line through `segment`.
 bool Straddles(Segment other, Segment segment) {
   const Vector along(segment.from, segment.to);
@@ -86,7 +82,7 @@ Point PullOntoSegment(Segment segment, Point point) {
   const Point inside = ClampToBox(segment, point);
   const Vector along(segment.from, segment.to), offset(segment.from, inside);
   if (along.x == 0 || along.y == 0) return inside;
-  return Midpoint(inside, Moved(segment.from, offset.y * along.x / along.y, offset.x * along.y / along.x));
+  return Segment{inside, Moved(segment.from, offset.y * along.x / along.y, offset.x * along.y / along.x)}.Midpoint();
 }
 
 double PointSegmentDistanceSquared(Point point, Segment segment) {
@@ -104,7 +100,7 @@ bool SegmentsConflict(Segment a, Segment b, double distanceSquared) {
 }
 
 Segment ScaleSegment(Segment segment, double factor) {
-  const Point middle = Midpoint(segment.from, segment.to);
+  const Point middle = segment.Midpoint();
   const Vector along(segment.from, segment.to);
   const double dx = along.x * factor / 2, dy = along.y * factor / 2;
   return {Moved(middle, -dx, -dy), Moved(middle, dx, dy)};

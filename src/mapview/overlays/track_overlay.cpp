@@ -30,7 +30,8 @@ void DrawTrackHistory(MapPainter& painter, const MapWorld& world) {
   }
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix || points.empty() || ReadSettings(setting::TrackMode) == TrackMode::Off) return;
-  if (const auto unrecorded = TrackSegment(world, points.back(), fix->position, fix->time)) painter.InvertLine(*unrecorded);
+  if (const auto unrecorded = TrackSegment(world, points.back(), fix->position, fix->time))
+    painter.InvertLine(*unrecorded);
 }
 
 }  // namespace plotvista

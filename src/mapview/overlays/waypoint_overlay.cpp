@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/store/route_store.h"
 #include "core/navigate/track_back.h"
+#include "core/store/route_store.h"
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
 #include "mapview/art/icon_pictures.h"

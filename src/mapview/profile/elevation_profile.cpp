@@ -23,13 +23,13 @@ constexpr double kSlack = 1e-3;
 constexpr double kNearDistance = 30;
 constexpr double kNearShare = 0.01;
 
+/// Metres: a nautical mile, a mile or a kilometre.
 double MinimumSpan() {
-  switch (ReadSettings(setting::DistanceUnit)) {
-    case DistanceUnit::NauticalMilesYards: return 1852;
-    case DistanceUnit::MilesFeet:
-    case DistanceUnit::MilesYards: return 1609.344;
-    default: return 1000;
-  }
+  constexpr double kKilometre = 1000;
+  const DistanceUnit unit = ReadSettings(setting::DistanceUnit);
+  const bool inMiles =
+      unit == DistanceUnit::NauticalMilesYards || unit == DistanceUnit::MilesFeet || unit == DistanceUnit::MilesYards;
+  return inMiles ? 1.0 / UnitsOf(unit).large.perMetre : kKilometre;
 }
 
 /// How far `distance` lies from one point to the other, from 0 to 1.

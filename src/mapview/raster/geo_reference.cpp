@@ -10,8 +10,6 @@
 namespace plotvista {
 namespace {
 
-constexpr double kFullTurn = 360;
-
 /// Failures are told by results, and not on standard error.
 void KeepQuiet(GTIF*, int, const char*, ...) {}
 
@@ -71,7 +69,7 @@ Result<GeoReference> GeoReference::Read(const TiffImage& image) {
   reference.modelToPixel_ = *modelToPixel;
 
   const MapPoint middle = reference.PixelToWorld({image.Width() / 2.0, image.Height() / 2.0});
-  if (!std::isfinite(middle.x) || !(std::abs(middle.y) <= kFullTurn / 4))
+  if (!std::isfinite(middle.x) || !(std::abs(middle.y) <= kWorldWidth / 4))
     return Failure{"it does not lie on the earth"};
   reference.middleLongitude_ = middle.x;
   return reference;
@@ -88,7 +86,7 @@ MapPoint GeoReference::PixelToWorld(MapPoint pixel) const {
   const MapPoint model = pixelToModel_(pixel);
   if (!projection_) return {model.x, -model.y};
   const PJ_XY degrees = proj_trans(projection_.get(), PJ_INV, proj_coord(model.x, model.y, 0, 0)).xy;
-  return {middleLongitude_ + std::remainder(degrees.x - middleLongitude_, kFullTurn), -degrees.y};
+  return {middleLongitude_ + std::remainder(degrees.x - middleLongitude_, kWorldWidth), -degrees.y};
 }
 
 MapPoint GeoReference::WorldToPixel(MapPoint world) const {

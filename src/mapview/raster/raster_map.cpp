@@ -8,7 +8,6 @@ namespace {
 
 constexpr double kSmallestRatio = 0.125;
 constexpr double kLargestRatio = 8;
-constexpr double kFullTurn = 360;
 /// The sides of a projected raster are curves on the map.
 constexpr int kStepsPerSide = 8;
 /// Pixels. The projection is worked out on a lattice this wide, and interpolated in between.
@@ -59,8 +58,8 @@ void RasterMap::DrawPicture(MapPainter& painter, Rect area, const ViewTransform&
 
 ViewTransform RasterMap::Nearest(ViewTransform view) const {
   const MapPoint middle = reference_.PixelToWorld({image_.Width() / 2.0, image_.Height() / 2.0});
-  const double turns = std::round((middle.x - view.ScreenToWorld(kMapImageCentre).x) / kFullTurn);
-  view.OffsetWorld({turns * kFullTurn, 0});
+  const double turns = std::round((middle.x - view.ScreenToWorld(kMapImageCentre).x) / kWorldWidth);
+  view.OffsetWorld({turns * kWorldWidth, 0});
   return view;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "mapview/labels/shields.h"
 
@@ -47,10 +46,6 @@ MapPoint Extent(Point a, Point b) {
 MapPoint Extent(Rect box) { return Extent(box.TopLeft(), {box.right, box.bottom}); }
 
 double Length(MapPoint extent) { return std::hypot(extent.x, extent.y); }
-
-Point Midpoint(Segment segment) {
-  return {std::midpoint(segment.from.x, segment.to.x), std::midpoint(segment.from.y, segment.to.y)};
-}
 
 Rect BoxAround(std::span<const Point> pixels) {
   Rect box;
@@ -111,7 +106,7 @@ void FeatureLabels::RequestAreaLabel(const LayerView& layer, const FeatureReader
   const MapPoint size = Extent(box);
   if (!IsWorthLabel(box) || size.x >= view_.Width() || size.y >= view_.Height()) return;
   if (auto label = FillLabelRecord(layer, area, LabelKind::Area)) {
-    label->anchor = Midpoint({box.TopLeft(), {box.right, box.bottom}});
+    label->anchor = Segment{box.TopLeft(), {box.right, box.bottom}}.Midpoint();
     labels_.AddLabel(*label);
   }
 }
@@ -143,7 +138,7 @@ void FeatureLabels::OfferNameAlong(std::string_view name, const MapInfo& map, st
     // Only what is in view counts: from close by, the middle of a street is mostly far outside.
     const std::optional<Segment> stretch = ClipSegmentToRect({pixels[i], pixels[i + 1]}, view_);
     if (!stretch) continue;
-    const Point middle = Midpoint(*stretch);
+    const Point middle = stretch->Midpoint();
     if (last && (!AreApart(*last, middle, view_, kNamesAcrossView) || Length(Extent(*last, middle)) < nameLength)) {
       continue;
     }
@@ -157,14 +152,14 @@ void FeatureLabels::OfferNameAlong(std::string_view name, const MapInfo& map, st
 void FeatureLabels::QueueAtMidpoints(LabelRecord label, std::span<const Point> pixels) {
   const auto queue = [&](std::size_t first) {
     label.range = {pixels[first], pixels[first + 1]};
-    label.anchor = Midpoint(label.range);
+    label.anchor = label.range.Midpoint();
     labels_.AddLabel(label);
     return view_.Contains(label.anchor);
   };
   bool queued = false;
   Point last = pixels.front();
   for (std::size_t i = 0; i + 1 < pixels.size(); i += 2) {
-    const Point middle = Midpoint({pixels[i], pixels[i + 1]});
+    const Point middle = Segment{pixels[i], pixels[i + 1]}.Midpoint();
     if (!AreApart(last, middle, view_, kMidpointLabelsAcrossView)) continue;
     last = middle;
     queued |= queue(i);

@@ -10,11 +10,6 @@
 namespace plotvista {
 namespace {
 
-bool PassesLevelFilter(const FeatureReader& feature, int level) {
-  const std::optional<FeatureAttributes>& range = feature.Attributes();
-  return !range || LevelRange{range->minLevel, range->maxLevel}.Contains(level);
-}
-
 /// One drawing of the map. All maps draw their ordinary layers before any draws its symbols, and so on.
 class MapRenderer {
  public:
@@ -71,7 +66,7 @@ class MapRenderer {
     const LayerView view(world_, number);
     LayerPainter layerPainter(view, painter_, labels_);
     while (const FeatureReader* const feature = set_.databases->NextFeature()) {
-      if (PassesLevelFilter(*feature, world_.ZoomLevel())) layerPainter.Draw(*feature);
+      if (world_.PassesLevelFilter(*feature)) layerPainter.Draw(*feature);
     }
   }
 

@@ -16,8 +16,8 @@ bool DataFieldsShown() { return ReadSettings(setting::MapDataFieldsShown); }
 }  // namespace
 
 MapPage::MapPage() : NavigationPage(ScreenKind::MapPage) {
-  map_.onUpdate = [this] { LayOutPanes(); };
-  LayOutPanes();
+  map_.onUpdate = [this] { LayoutMapPagePanels(); };
+  LayoutMapPagePanels();
 }
 
 const KitWidget* MapPage::PaneToShow() const {
@@ -28,9 +28,9 @@ const KitWidget* MapPage::PaneToShow() const {
   return &dataFields_;
 }
 
-void MapPage::LayOutPanes() {
+void MapPage::LayoutMapPagePanels() {
   const KitWidget* const shown = PaneToShow();
-  if (shown != &dataFields_ && dataFields_.IsEditing()) dataFields_.SetEditing(false);
+  if (shown != &dataFields_ && dataFields_.IsEditing()) dataFields_.SetDataFieldEditing(false);
   for (KitWidget* const pane : std::initializer_list<KitWidget*>{&dataFields_, &streets_, &position_, &profile_}) {
     pane->SetVisible(pane == shown);
   }
@@ -49,7 +49,7 @@ bool MapPage::OnKey(Key key) {
     case Key::NextPage: {
       const bool hadCursor = view_.CursorActive();
       if (hadCursor) view_.FollowPosition();
-      LayOutPanes();
+      LayoutMapPagePanels();
       return (hadCursor && key == Key::Escape) || NavigationPage::OnKey(key);
     }
     default: return NavigationPage::OnKey(key);
@@ -66,7 +66,7 @@ void MapPage::ShowWhatIsUnderCursor() {
 
 bool MapPage::OnNotice(const KitNotice& notice) {
   if (!notice.As<EditMapDataFields>()) return NavigationPage::OnNotice(notice);
-  if (dataFields_.IsVisible()) dataFields_.SetEditing(true);
+  if (dataFields_.IsVisible()) dataFields_.SetDataFieldEditing(true);
   return true;
 }
 

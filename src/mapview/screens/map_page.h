@@ -21,7 +21,7 @@ class MapPage : public NavigationPage {
  private:
   /// Null while the data fields are hidden.
   const KitWidget* PaneToShow() const;
-  void LayOutPanes();
+  void LayoutMapPagePanels();
   void ShowWhatIsUnderCursor();
 
   MapView& view_ = TheMapView();

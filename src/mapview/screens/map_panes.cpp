@@ -52,7 +52,7 @@ void MapDataFieldsPane::NameFields() {
   for (std::size_t i = 0; i < fields_.size(); ++i) fields_[i]->SetFieldByCode(ReadSettings(setting::MapPageFields[i]));
 }
 
-void MapDataFieldsPane::SetEditing(bool editing) {
+void MapDataFieldsPane::SetDataFieldEditing(bool editing) {
   editing_ = editing;
   fields_[1]->SetFocusMode(editing);
   fields_[0]->SetFocusMode(editing);
@@ -62,7 +62,7 @@ void MapDataFieldsPane::SetEditing(bool editing) {
 /// Keys only get here while a field has the focus.
 bool MapDataFieldsPane::OnKey(Key key) {
   if (key == Key::Escape) {
-    SetEditing(false);
+    SetDataFieldEditing(false);
   } else if (key == Key::Enter) {
     const std::size_t chosen = fields_[0]->HasFocus() ? 0 : 1;
     fields_[1 - chosen]->Caption().TakeFocus();

@@ -33,7 +33,7 @@ class MapDataFieldsPane : public KitWidget {
   MapDataFieldsPane();
 
   /// While it is being edited, Enter changes the left and the right field in turn, and the pen is locked. Esc ends it.
-  void SetEditing(bool editing);
+  void SetDataFieldEditing(bool editing);
   bool IsEditing() const { return editing_; }
 
   bool OnKey(Key key) override;

@@ -5,8 +5,13 @@
 #include "mapview/view/map_view.h"
 
 namespace plotvista {
+namespace {
 
-MapPickList::MapPickList() : ListPopup({0, 40, 239, 239}, TextId::SelectItem) {
+constexpr Rect kArea{0, 40, 239, 239};
+
+}  // namespace
+
+MapPickList::MapPickList() : ListPopup(kArea, TextId::SelectItem) {
   KitVerticalList& list = AddList();
   for (const MapObject& object : TheMapView().Info().objects) {
     list.AddToEnd(object.name, [this, object] {

@@ -29,8 +29,8 @@ constexpr std::size_t kLongestTextBesideScaleBar = 11;
 
 /// The cursor gathers speed while a key is held.
 int CursorStep() {
-  const int repeats = TheDesktop().Keys().KeyRepeatCount();
-  return repeats <= 1 ? 1 : repeats == 2 ? 4 : 8;
+  constexpr int kPixels[] = {1, 4, 8};
+  return kPixels[std::clamp<int>(TheDesktop().Keys().KeyRepeatCount(), 1, std::ssize(kPixels)) - 1];
 }
 
 }  // namespace
@@ -76,7 +76,7 @@ void MapWidget::Updated() {
 
 void MapWidget::Draw(Painter& painter) {
   view_.Draw(painter);
-  view_.Viewport().HasDataFields() ? DrawScalePane(painter) : DrawStrip(painter);
+  view_.Viewport().HasDataFields() ? DrawScalePane(painter) : DrawCursorStrip(painter);
 }
 
 void MapWidget::DrawScalePane(Painter& painter) const {
@@ -89,7 +89,7 @@ void MapWidget::DrawScalePane(Painter& painter) const {
   painter.DrawText(pane.Inset(4, 0), scaleNote_, {.font = map_font::Label});
 }
 
-void MapWidget::DrawStrip(Painter& painter) const {
+void MapWidget::DrawCursorStrip(Painter& painter) const {
   painter.FillRect(kStrip, theme::kWindow);
   painter.DrawRect(kStrip, theme::kBorder);
   const std::string found = view_.Info().Text();

@@ -36,7 +36,7 @@ class MapWidget : public KitWidget {
   void CursorMoved();
   void Updated();
   void DrawScalePane(Painter& painter) const;
-  void DrawStrip(Painter& painter) const;
+  void DrawCursorStrip(Painter& painter) const;
 
   MapView& view_ = TheMapView();
   std::string scaleNote_;

@@ -20,9 +20,7 @@ bool IsInspected(const MapWorld& world, const LayerRecord& layer) {
 
 std::optional<MapObject> ReadObject(MapWorld& world, std::size_t layer, const FeatureReader& feature) {
   SearchDatabase& search = world.Set().search;
-  const std::optional<FeatureAttributes>& levels = feature.Attributes();
-  if (levels && !LevelRange{levels->minLevel, levels->maxLevel}.Contains(world.ZoomLevel())) return std::nullopt;
-  if (!search.IsPoiObjectShown(layer, feature)) return std::nullopt;
+  if (!world.PassesLevelFilter(feature) || !search.IsPoiObjectShown(layer, feature)) return std::nullopt;
   const std::string name(Trim(search.ReadFeatureName(layer, feature).value_or("")));
   if (name.empty()) return std::nullopt;
 

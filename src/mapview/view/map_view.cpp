@@ -21,9 +21,12 @@ constexpr int kMarkerMargin = 8;
 
 /// Keeps most of the cursor in sight, and off the scale bar.
 Rect CursorBounds(const MapViewport& viewport) {
+  constexpr Point kTopLeftMargin{6, 7};
+  constexpr Point kBottomRightMargin{2, 6};
   const Rect window = viewport.Window();
   const int bottom = viewport.HasDataFields() ? window.bottom + 1 - kScaleBarHeight : window.bottom;
-  return {window.left + 6, window.top + 7, window.right - 2, bottom - 6};
+  return {window.left + kTopLeftMargin.x, window.top + kTopLeftMargin.y, window.right - kBottomRightMargin.x,
+          bottom - kBottomRightMargin.y};
 }
 
 Point ClampTo(Point point, Rect rect) {
@@ -78,10 +81,10 @@ void MapView::Update() {
     viewport_.TurnTo(unit_.Rotation(), ActivePosition());
     CentreOnActivePosition();
   }
-  Redraw();
+  RedrawMapStep();
 }
 
-void MapView::Redraw() {
+void MapView::RedrawMapStep() {
   // Taken before the drawing, so that a request which arrives meanwhile gets a drawing of its own.
   const MapRequests requests = requests_.Take();
   if (requests.Has(MapRequest::Content)) viewport_.Invalidate();
@@ -98,7 +101,7 @@ void MapView::Redraw() {
 }
 
 void MapView::Draw(Painter& screen) {
-  if (!requests_.Pending().Empty()) Redraw();
+  if (!requests_.Pending().Empty()) RedrawMapStep();
   viewport_.Present(screen);
 
   MapPainter painter(screen.Clipped(viewport_.Window()));
@@ -139,7 +142,7 @@ void MapView::ShowCursorAt(LatLon position) {
 void MapView::SetCursorPixel(Point screen) {
   if (!cursor_) info_ = {};
   cursor_ = {viewport_.PositionAt(screen), screen};
-  Redraw();
+  RedrawMapStep();
 }
 
 void MapView::PlaceCursor(Point screen) {
@@ -160,7 +163,7 @@ void MapView::MoveCursor(Point pixels) {
 
 void MapView::SetZoomLevel(int level) {
   StepToZoomLevel(level);
-  Redraw();
+  RedrawMapStep();
 }
 
 void MapView::StepToZoomLevel(int level) {

@@ -97,7 +97,7 @@ class MapView : public Singleton<MapView> {
   void StepToZoomLevel(int level);
   void CentreOnActivePosition();
   void SetCursorPixel(Point screen);
-  void Redraw();
+  void RedrawMapStep();
 
   std::unique_ptr<MapWorld> world_;
   MapViewport viewport_;

@@ -13,7 +13,7 @@ struct Layout {
 constexpr Layout kAboveDataFields{260, {120, 132}};
 constexpr Layout kAboveStrip{296, {120, 147}};
 
-constexpr double kDateLine = 180;
+constexpr double kDateLine = kWorldWidth / 2;
 
 }  // namespace
 
@@ -42,7 +42,7 @@ void MapViewport::ScrollBy(Point pixels) {
 }
 
 void MapViewport::TurnTo(double degrees, LatLon centre) {
-  world_.RotateViewAbout(degrees - ToDegrees(world_.View().Rotation()));
+  world_.RotateViewAbout(degrees - ToDegrees(world_.View().Rotation()), world_.ViewCentrePixel());
   Recentre(centre);
 }
 

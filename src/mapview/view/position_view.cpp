@@ -21,14 +21,14 @@ constexpr float kLookAheadSeconds = 15;
 constexpr float kShortestLookAhead = 50;
 constexpr double kLookAheadCourseChange = ToRadians(1);
 constexpr int kProposalsToAccept = 2;
+constexpr double kFullTurn = 360;
 
 /// Within [0, 360); 0 for what is no number.
 double FoldDegrees(double degrees) {
-  constexpr double kFullTurn = 360;
   return std::isfinite(degrees) ? std::fmod(std::fmod(degrees, kFullTurn) + kFullTurn, kFullTurn) : 0;
 }
 
-double DegreesApart(double a, double b) { return std::abs(std::remainder(a - b, 360.0)); }
+double DegreesApart(double a, double b) { return std::abs(std::remainder(a - b, kFullTurn)); }
 
 /// The course of the leg being navigated, in degrees; north without one.
 double LegBearing() {
@@ -49,8 +49,8 @@ bool IsFresh(const FixRecord& fix) {
 }  // namespace
 
 int DirectionSymbol(double degrees) {
-  const int halfSteps = 4 * static_cast<int>(FoldDegrees(degrees)) / 45;
-  return (halfSteps + 1) / 2 % kNoDirectionMarker;
+  constexpr double kDegreesPerMarker = kFullTurn / kNoDirectionMarker;
+  return static_cast<int>(std::lround(std::trunc(FoldDegrees(degrees)) / kDegreesPerMarker)) % kNoDirectionMarker;
 }
 
 void RotationFilter::Propose(double degrees, int threshold) {

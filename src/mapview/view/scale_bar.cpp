@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "base/text.h"
 #include "core/geodesy/great_circle.h"
@@ -51,10 +50,8 @@ std::string FormatScaleBarLabel(float metres, DistanceUnit unit) {
   const ScaleUnits& names = kScaleUnits[static_cast<std::size_t>(unit)];
   const bool small = metres < names.shortSpanLimit;
   const double value = RoundScaleValue(metres * (small ? UnitsOf(unit).small : UnitsOf(unit).large).perMetre);
-  const int decimals = value < 9.995 ? 2 : value < 99.95 ? 1 : 0;
-  char label[16];
-  std::snprintf(label, sizeof label, "%4.*f%s", decimals, value, small ? names.small : names.large);
-  return label;
+  const int decimals = value < 10 ? 2 : value < 100 ? 1 : 0;  // Three digits.
+  return Format("%4.*f%s", decimals, value, small ? names.small : names.large);
 }
 
 void DrawScaleBar(Painter& painter, Point topLeft, const MapWorld& world) {

@@ -12,9 +12,8 @@
 namespace plotvista {
 namespace {
 
-constexpr double kFullTurn = 360;
-constexpr double kHalfTurn = 180;
-constexpr double kQuarterTurn = 90;
+constexpr double kHalfTurn = kWorldWidth / 2;
+constexpr double kQuarterTurn = kWorldWidth / 4;
 
 Result<std::unique_ptr<MapWorld>> LoadWorld(std::string_view mainConfig) {
   Result<MapSet> set = LoadMapSet(mainConfig);
@@ -33,7 +32,7 @@ Result<std::unique_ptr<MapWorld>> LoadWorld(std::string_view mainConfig) {
 }  // namespace
 
 LatLon ToPosition(MapPoint world) {
-  if (std::abs(world.x) >= kHalfTurn) world.x -= std::copysign(kFullTurn, world.x);
+  if (std::abs(world.x) >= kHalfTurn) world.x -= std::copysign(kWorldWidth, world.x);
   return {.latitude = ToRadians(-world.y), .longitude = ToRadians(world.x)};
 }
 
@@ -55,9 +54,9 @@ Point MapWorld::GeographicToScreen(LatLon position) const {
   MapPoint world = ToMapPoint(position);
   const double centre = ToMapPoint(viewCentre_).x;
   if (centre > kQuarterTurn && world.x < -kQuarterTurn) {
-    world.x += kFullTurn;
+    world.x += kWorldWidth;
   } else if (centre < -kQuarterTurn && world.x > kQuarterTurn) {
-    world.x -= kFullTurn;
+    world.x -= kWorldWidth;
   }
   return view_.WorldToScreen(world);
 }

@@ -77,6 +77,8 @@ class MapWorld : public Singleton<MapWorld> {
   void UpdateLayerVisibility();
   /// Decides which maps are drawn for a view of `rect`. The renderer calls it.
   void UpdateMapGroupVisibility(const MapRect& rect);
+  /// False for a feature that has zoom levels of its own, and is not meant for the present one.
+  bool PassesLevelFilter(const FeatureReader& feature) const;
   /// No detail map took part in the last drawing.
   bool BaseMapOnly() const { return baseMapOnly_; }
   /// The widest zoom level at which detail maps are drawn, by the map-detail setting.
@@ -97,7 +99,7 @@ class MapWorld : public Singleton<MapWorld> {
   ViewTransform view_;
   ScaleLevels levels_;
   LatLon viewCentre_;
-  Point viewCentrePixel_;
+  Point viewCentrePixel_ = kMapImageCentre;
   std::array<int, kMapDetailSteps> layerLevelLimits_ = {9, 8, 7, 7, 7};
   bool baseMapOnly_ = true;
   std::unique_ptr<MapRelief> relief_;

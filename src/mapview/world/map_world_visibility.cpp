@@ -55,6 +55,11 @@ void MapWorld::UpdateLayerVisibility() {
   if (!detailOn) set_.search.RefreshEnabledCodes(set_.layers);
 }
 
+bool MapWorld::PassesLevelFilter(const FeatureReader& feature) const {
+  const std::optional<FeatureAttributes>& range = feature.Attributes();
+  return !range || LevelRange{range->minLevel, range->maxLevel}.Contains(ZoomLevel());
+}
+
 void MapWorld::UpdateMapGroupVisibility(const MapRect& rect) {
   for (MapInfo& map : set_.maps) map.UpdateVisibility(rect, ZoomLevel());
   baseMapOnly_ = std::ranges::none_of(set_.maps | std::views::drop(1), &MapInfo::LayersAreDrawn);

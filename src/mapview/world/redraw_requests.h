@@ -10,9 +10,9 @@ namespace plotvista {
 
 /// What the next drawing of the map is to do.
 enum class MapRequest : std::uint32_t {
-  OverlayPass = 0x10,        ///< Draw what lies on the map again, without waiting for the refresh.
-  Content = 0x800,           ///< Draw the map itself again: a setting, the raster or the like has changed.
-  OverlayGeometry = 0x2000,  ///< Centre the map on the cursor or the unit.
+  OverlayPass = 1 << 0,      ///< Draw what lies on the map again, without waiting for the refresh.
+  Content = 1 << 1,          ///< Draw the map itself again: a setting, the raster or the like has changed.
+  OverlayGeometry = 1 << 2,  ///< Centre the map on the cursor or the unit.
 };
 using MapRequests = Flags<MapRequest>;
 

@@ -12,18 +12,21 @@
 namespace plotvista {
 namespace {
 
+/// Their numbers have two digits.
+constexpr int kMostPaths = 99;
+
 std::optional<std::string> FindFreeNamePrefix() {
-  for (int path = 1; path <= 99; ++path) {
+  for (int path = 1; path <= kMostPaths; ++path) {
     std::string prefix = Format("P%02dT", path);
     if (!FindWaypointByNamePrefix(prefix, prefix.size())) return prefix;
   }
   return std::nullopt;
 }
 
-std::vector<float> FindPathHeights(std::span<const LatLon> path, int height) {
+std::vector<float> FillPathHeights(std::span<const LatLon> path, int height) {
   std::vector<float> heights;
-  for (const LatLon point : path) {
-    height = SampleElevation(point).value_or(height);
+  for (const std::optional<int> terrain : SampleElevations(path)) {
+    height = terrain.value_or(height);
     heights.push_back(static_cast<float>(height));
   }
   return heights;
@@ -33,7 +36,7 @@ std::vector<float> FindPathHeights(std::span<const LatLon> path, int height) {
 
 std::optional<int> SavePathAsRoute(std::span<const LatLon> path, float fallbackHeight) {
   // The terrain is read from files, so before the lock is taken.
-  const std::vector<float> heights = FindPathHeights(path, static_cast<int>(std::lround(fallbackHeight)));
+  const std::vector<float> heights = FillPathHeights(path, static_cast<int>(std::lround(fallbackHeight)));
 
   const Lock lock = LockGlobalData();
   const std::optional<int> route = FindFreeRoute();

@@ -71,8 +71,8 @@ Point ToPixel(RoadPoint point) {
 
 RoadPoint PolarToPlane(double metres, double angle) { return {metres * std::sin(angle), -metres * std::cos(angle)}; }
 
-std::vector<RoadSegment> LayOutRoad(const std::optional<NavigationData>& navigation,
-                                    const std::optional<VelocityRecord>& velocity) {
+std::vector<RoadSegment> BuildLegs(const std::optional<NavigationData>& navigation,
+                                   const std::optional<VelocityRecord>& velocity) {
   const Way way = ReadWay(navigation);
   const Camera camera = navigation && velocity ? PlaceCamera(*navigation, velocity->course) : Camera{};
   const auto along = [&](const RouteLeg& leg) { return PolarToPlane(leg.length, leg.initialCourse - camera.ahead); };

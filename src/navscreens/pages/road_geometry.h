@@ -37,8 +37,8 @@ RoadPoint PolarToPlane(double metres, double angle);
 
 /// The legs of the route, the coming legs of the track-back, the go-to, or else a straight road. Unless both the
 /// navigation data and the velocity are known, north is ahead and the unit stands 1000 m north of the leg's start.
-std::vector<RoadSegment> LayOutRoad(const std::optional<NavigationData>& navigation,
-                                    const std::optional<VelocityRecord>& velocity);
+std::vector<RoadSegment> BuildLegs(const std::optional<NavigationData>& navigation,
+                                   const std::optional<VelocityRecord>& velocity);
 
 // These give pixels from the unit's place, with the horizon at y = -80. What lies abeam is drawn to `metresPerPixel`.
 

@@ -6,6 +6,7 @@
 #include "base/angles.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
+#include "mapview/geometry/clipping.h"
 #include "navscreens/pages/instrument_drawing.h"
 #include "navscreens/pages/road_geometry.h"
 
@@ -92,12 +93,13 @@ void DrawMarkers(Painter& painter, Rect view, const Directions& directions,
   }
 }
 
-Point Midpoint(Point a, Point b) { return {(a.x + b.x) / 2, (a.y + b.y) / 2}; }
+Segment StartOf(const RoadQuad<Point>& quad) { return {quad.startLeft, quad.startRight}; }
+Segment EndOf(const RoadQuad<Point>& quad) { return {quad.endLeft, quad.endRight}; }
 
 /// Rounds off the end of a segment, which closes the gap on the outside of a bend.
-void DrawJoint(Painter& painter, Point left, Point right) {
-  const int radius = static_cast<int>(std::hypot(right.x - left.x, right.y - left.y) / 2);
-  if (radius >= kSmallestJoint && radius <= kLargestJoint) painter.FillCircle(Midpoint(left, right), radius, kRoad);
+void DrawJoint(Painter& painter, Segment end) {
+  const int radius = static_cast<int>(std::hypot(end.to.x - end.from.x, end.to.y - end.from.y) / 2);
+  if (radius >= kSmallestJoint && radius <= kLargestJoint) painter.FillCircle(end.Midpoint(), radius, kRoad);
 }
 
 void DrawRoad(Painter painter, Point unit, std::span<const RoadSegment> road, double metresPerPixel) {
@@ -109,11 +111,11 @@ void DrawRoad(Painter painter, Point unit, std::span<const RoadSegment> road, do
   }
   for (const auto& quad : quads) {
     painter.FillPolygon(std::array{quad.startLeft, quad.endLeft, quad.endRight, quad.startRight}, kRoad);
-    DrawJoint(painter, quad.startLeft, quad.startRight);
-    DrawJoint(painter, quad.endLeft, quad.endRight);
+    DrawJoint(painter, StartOf(quad));
+    DrawJoint(painter, EndOf(quad));
   }
   for (const auto& quad : quads) {
-    painter.DrawLine(Midpoint(quad.startLeft, quad.startRight), Midpoint(quad.endLeft, quad.endRight), kCentreLine);
+    painter.DrawLine(StartOf(quad).Midpoint(), EndOf(quad).Midpoint(), kCentreLine);
   }
 }
 
@@ -164,7 +166,7 @@ void RoadView::Draw(Painter& painter) {
   DrawSky(inside, sky);
   DrawCompassBand(inside.Unlogged(), view, directions);
   inside.FillRect(ground, kGround);
-  DrawRoad(inside.Clipped(ground), unit, LayOutRoad(navigation, velocity), range.metresPerPixel);
+  DrawRoad(inside.Clipped(ground), unit, BuildLegs(navigation, velocity), range.metresPerPixel);
   if (navigation && velocity) DrawTargetFlag(inside, unit, *navigation, range.metresPerPixel);
   DrawMarkers(inside, view, directions, navigation);
   DrawRangeLabel(inside, view, range.label);

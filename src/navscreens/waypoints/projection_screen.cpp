@@ -24,6 +24,11 @@ constexpr Rect kSecondaryArea{9, 222, 230, 276};
 constexpr Rect kSaveButton{63, 284, 175, 314};
 constexpr TextStyle kCaptionStyle{.font = theme::kBodyFont};
 
+// The fields' entry masks. Each ends in the unit's sign, which cannot be typed over.
+constexpr std::string_view kDistanceMask = "nnnnsnns";
+constexpr std::string_view kDegreesMask = "jnnsnns";
+constexpr std::string_view kMilsMask = "gnnnsnns";
+
 constexpr std::string_view kNameBase = "PRJ";
 constexpr std::string_view kMessage = "Waypoint Projection";
 
@@ -105,8 +110,9 @@ void WaypointProjectionScreen::ProjectWaypoint() {
 }
 
 void WaypointProjectionScreen::ShowResult() {
-  distance_->SetText({FormatProjectionDistance(start_.latLon, result_.latLon), "nnnnsnns"});
-  bearing_->SetText({FormatProjectionBearing(start_.latLon, result_.latLon), UsesMils() ? "gnnnsnns" : "jnnsnns"});
+  distance_->SetText({FormatProjectionDistance(start_.latLon, result_.latLon), std::string(kDistanceMask)});
+  bearing_->SetText(
+      {FormatProjectionBearing(start_.latLon, result_.latLon), std::string(UsesMils() ? kMilsMask : kDegreesMask)});
   for (const PositionDisplay display : {PositionDisplay::Primary, PositionDisplay::Secondary}) {
     locations_[static_cast<std::size_t>(display)]->ShowPosition(ToDisplayDatum(result_, display).latLon);
   }

@@ -55,25 +55,16 @@ TEST(WaypointIcons, CodesLeadBackToTheirNumbers) {
 }
 
 TEST_F(Editing, OnlyANameBeyondEightCharactersIsALongName) {
-  const int slot = *CreateWaypoint({}, {kHome}, "Town Hall  ");
+  const int slot = *CreateWaypointRecord({}, {kHome}, "Town Hall  ");
   EXPECT_EQ(GetWaypointDisplayName(slot), "Town Hall");
   EXPECT_EQ(*GetWaypointName(slot), "Town Hal");
-  CreateWaypoint(slot, {kHome}, "Fountain ");
+  CreateWaypointRecord(slot, {kHome}, "Fountain ");
   EXPECT_EQ(GetWaypointLongName(slot), std::nullopt);
   SetWaypointLongName(0, "A message");
   EXPECT_EQ(GetWaypointDisplayName(0), "A");
 
   while (AddWaypoint({.name = "FILL"})) continue;
-  EXPECT_EQ(CreateWaypoint({}, {kHome}, "One too many"), std::nullopt);
-}
-
-TEST_F(Editing, ARecordIsGivenOnTheDisplaysDatum) {
-  WriteSettings(setting::PrimaryDatum, 20);
-  const GeodeticPosition shown = ToDisplayDatum({kHome, 500});
-  ASSERT_GT(ComputeDistanceBearing(shown.latLon, kHome).length, 10);
-  const WaypointRecord stored = *GetWaypoint(*CreateWaypointRecord({}, shown, "X"));
-  EXPECT_LT(ComputeDistanceBearing(stored.position, kHome).length, 0.01);
-  EXPECT_NEAR(stored.altitude, 500, 0.01);
+  EXPECT_EQ(CreateWaypointRecord({}, {kHome}, "One too many"), std::nullopt);
 }
 
 TEST_F(Editing, AGoToFreesTheTemporaryPointsButNeverItsTarget) {
@@ -82,7 +73,7 @@ TEST_F(Editing, AGoToFreesTheTemporaryPointsButNeverItsTarget) {
   EXPECT_FALSE(ReplaceGoTo(77));
   EXPECT_EQ(Target(), "Somewhere else");
 
-  const int summit = *CreateWaypoint({}, {Offset(kHome, 0, 90), 1234}, "Summit");
+  const int summit = *CreateWaypointRecord({}, {Offset(kHome, 0, 90), 1234}, "Summit");
   ASSERT_TRUE(ReplaceGoTo(summit));
   EXPECT_EQ(GetWaypoint(summit)->altitude, 1234);
   EXPECT_EQ(GetWaypoint(kMapPointSlot), std::nullopt);
@@ -143,8 +134,8 @@ TEST_F(Editing, RemovingAWaypointLeavesOtherRoutesAlone) {
 }
 
 TEST_F(Editing, ADeletedRouteTakesItsOwnWaypointsAlong) {
-  const RoutePointRef found{*CreateWaypoint({}, {Offset(kHome, 0, 100)}, "Found"), 1};
-  const RoutePointRef shared{*CreateWaypoint({}, {Offset(kHome, 0, 200)}, "Shared"), 1};
+  const RoutePointRef found{*CreateWaypointRecord({}, {Offset(kHome, 0, 100)}, "Found"), 1};
+  const RoutePointRef shared{*CreateWaypointRecord({}, {Offset(kHome, 0, 200)}, "Shared"), 1};
   const RoutePointRef trail{AddTestWaypoint("T01P01", Offset(kHome, 0, 300))};
   const int lookalike = AddTestWaypoint("T01P01X", kHome);
   ReplaceRoutePoints(0, {{0}, found, shared, trail});

@@ -67,6 +67,7 @@ TEST(ViewTransform, PansAndZooms) {
   EXPECT_FALSE(view.ScaleBy(0));
   EXPECT_LT(Length(view.ScreenToWorld({0, 0}) - corner - MapPoint{0.5, -0.25}), 1e-12);
   EXPECT_NEAR(view.ScaleValue(), scale / 4, 1e-12);
+  EXPECT_NEAR(ViewOf({0, 0}, 1000, 30).PixelsToWorldDistance(50), 0.05, 1e-12);
 }
 
 TEST(ViewTransform, EqualGroundLengthsEastAndNorthAreEquallyLongOnTheScreen) {
@@ -139,14 +140,6 @@ TEST(GridProjection, AgreesWithTheViewForAGridOverTheWholeWorld) {
     const UnitBox box = {town, {town.x + 20, town.y + 9}};
     EXPECT_EQ(projection.FixedRectToScreenBox(box), view.WorldBoxToScreenRect(frame.ToMap(box)));
   }
-}
-
-TEST(GridProjection, DropsPointsOnTheSamePixel) {
-  ViewTransform view;
-  view.SetMatrix({0.1, 0, 0, 0.1});
-  std::vector<Point> pixels = {{9, 9}};
-  GridProjection(view, {}).Project(std::vector<UnitPoint>{{0, 0}, {2, 3}, {20, 0}, {21, 1}, {0, 0}}, pixels);
-  EXPECT_EQ(pixels, (std::vector<Point>{{0, 0}, {2, 0}, {0, 0}}));
 }
 
 }  // namespace

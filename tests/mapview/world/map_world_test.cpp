@@ -99,12 +99,25 @@ TEST_F(MapWorldTest, LayersFollowTheLevelAndTheDetailSetting) {
       Show(kDemoTownCentre, level);
       world.UpdateMapGroupVisibility(world.View().ScreenRectToWorldBox(kMapImageRect));
       EXPECT_EQ(world.BaseMapOnly(), level > 10 - detail);
+      EXPECT_EQ(world.LayerLevelLimits()[detail], 10 - detail);
       // The thin streets take over from the cased ones without a gap.
       EXPECT_EQ(LayerNamed(world, "Minor_Streets").visible + LayerNamed(world, "Street_Grid").visible,
                 level <= 8 - detail);
       const LayerRecord& roads = LayerNamed(world, "Main_Roads");
       EXPECT_EQ(roads.visible && roads.lineLabelsShown, level <= 7 - detail);
     }
+  }
+}
+
+TEST_F(MapWorldTest, OnlyARoutableDetailMapHasPositionsInsideIt) {
+  MountBuiltMap(ContainerSlot::Base);
+  MountBuiltMap(ContainerSlot::Detail);
+  MapWorld& world = Load();
+  for (const MapType type : {MapType::StreetRoute, world.Set().maps[0].type}) {
+    world.Set().maps[1].type = type;
+    EXPECT_EQ(world.PositionInsideMapBounds(kDemoTownCentre), type == MapType::StreetRoute);
+    EXPECT_FALSE(world.PositionInsideMapBounds(Offset(kDemoTownCentre, 0, 20'000)));
+    EXPECT_FALSE(world.PositionInsideMapBounds({-kDemoTownCentre.latitude, kDemoTownCentre.longitude}));
   }
 }
 
@@ -142,7 +155,10 @@ TEST_F(MapWorldTest, AGreyMapGetsColoursForWaterParksAndRoads) {
   for (const auto& row : cases) EXPECT_EQ(LayerNamed(world, row.name).current.colour, row.marineColour) << row.name;
 
   Layer("Lakes", Area, "RED SOLID_FILL");
+  Layer("Tracks", Line, "RED US_RAIL_ROAD");
   EXPECT_EQ(LoadLayers().Set().layers[0].current.colour, 7) << "a map with colours of its own keeps them";
+  EXPECT_TRUE(IsRailwayLayer(MapWorld::Instance().Set().layers[1]));
+  EXPECT_FALSE(IsRailwayLayer(MapWorld::Instance().Set().layers[0]));
 }
 
 TEST_F(MapWorldTest, ANameLeadsToAPointOfItsFeature) {

@@ -22,7 +22,7 @@ void ExpectRuns(const RoadSegment& segment, RoadPoint from, RoadPoint to, double
   EXPECT_NEAR(end.y, to.y, tolerance);
 }
 
-std::vector<RoadSegment> Road() { return LayOutRoad(GetNavigationData(), GetVelocityRecord()); }
+std::vector<RoadSegment> Road() { return BuildLegs(GetNavigationData(), GetVelocityRecord()); }
 
 TEST_F(NavigationPages, SunIsFollowedAcrossTheSkyAndOverTheEarth) {
   DirectionReader reader;

@@ -153,7 +153,7 @@ TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
 }
 
 TEST_F(WaypointScreens, DeletingWarnsOfEveryWayThatLeadsThrough) {
-  const int found = *CreateWaypoint({}, {kMuseum}, "Found by a search");
+  const int found = *CreateWaypointRecord({}, {kMuseum}, "Found by a search");
   const int target = AddAt("TARGET", 50, 0);
   ASSERT_TRUE(ReplaceRoutePoints(0, {{AddAt("A", 100, 0)}, {found, 1}, {AddAt("B", 200, 0)}}));
   ASSERT_TRUE(GoToWaypoint(target));
@@ -183,6 +183,12 @@ TEST_F(WaypointScreens, AGoToAsksBeforeItReplacesAnother) {
   AnswerQuestion(screen, Answer::No);
   EXPECT_EQ(TargetName(), "Old Granary Hall");
   EXPECT_TRUE(screen.Front<TitledDialog>());
+
+  CancelGoTo();
+  screen.Do([slot = AddAt("GATE", 50, 0)] { StartGoto(TheDesktop().Add<TitledDialog>("List"), slot); });
+  screen.ExpectTexts({"Goto", "GATE?"});
+  AnswerQuestion(screen, Answer::Yes);
+  EXPECT_EQ(TargetName(), "GATE");
 }
 
 TEST_F(WaypointScreens, ProjectsInEveryUnitAndAcrossTheDateLine) {
