@@ -5,7 +5,6 @@
 #include "mapview/screens/elevation_profile_screen.h"
 #include "mapview/screens/map_panes.h"
 #include "navscreens/mapviews/path_route.h"
-#include "navscreens/waypoints/waypoint_actions.h"
 #include "shell/save_stores.h"
 #include "texts/format_text.h"
 

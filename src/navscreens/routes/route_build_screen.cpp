@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/editing/waypoint_editing.h"
-#include "navscreens/waypoints/waypoint_actions.h"
 #include "navscreens/waypoints/waypoint_finder.h"
 #include "shell/save_stores.h"
 

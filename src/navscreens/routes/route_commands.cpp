@@ -10,7 +10,6 @@
 #include "navscreens/mapviews/map_object_view.h"
 #include "navscreens/routes/route_build_screen.h"
 #include "navscreens/routes/route_legs_screen.h"
-#include "navscreens/waypoints/waypoint_actions.h"
 #include "shell/save_stores.h"
 #include "shell/screens/wait_box.h"
 

@@ -7,7 +7,6 @@
 #include "core/store/settings.h"
 #include "core/values/lengths.h"
 #include "navscreens/routes/route_commands.h"
-#include "navscreens/waypoints/waypoint_actions.h"
 #include "shell/save_stores.h"
 
 namespace plotvista {

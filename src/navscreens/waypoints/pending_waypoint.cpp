@@ -7,7 +7,6 @@
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
-#include "navscreens/waypoints/waypoint_actions.h"
 #include "platform/time/gps_time_base.h"
 #include "shell/save_stores.h"
 #include "shell/screens.h"
