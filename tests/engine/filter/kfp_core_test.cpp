@@ -47,6 +47,20 @@ TEST(KfpGuard, TestsASetWithoutRedundancyAtOneDegreeOfFreedom) {
   }
 }
 
+TEST(KfpGuard, KeepsTheCovarianceTrueWhenCarriersMeetAnUnknownClock) {
+  for (int count = 5; count <= 14; ++count) {
+    const auto varianceAfter = [&](double clockVariance) {
+      KfpMeasurementSet set = SetOf(count);
+      for (KfpMeasurement& carrier : set) carrier.variance = 1e-4;
+      KfpMatrix covariance = WithClock(Matrix3::Identity() * 1e-4, clockVariance);
+      EXPECT_TRUE(GuardedUpdate(set, covariance, {}));
+      return covariance[kKfpClock][kKfpClock];
+    };
+    // Beside centimetre measurements, a clock known to a metre is as unknown as one known to 100 m.
+    EXPECT_NEAR(varianceAfter(1e4) / varianceAfter(1), 1, 1e-3) << count;
+  }
+}
+
 TEST(KfpCommonOffset, LeavesFarOutliersOutOfTheMean) {
   KfpMeasurementSet set = SetOf(4, {0, 0, 0, 3e5});
   set[0].innovation -= 2;

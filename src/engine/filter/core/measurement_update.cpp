@@ -56,19 +56,20 @@ class KfpGuard {
     return correction;
   }
 
-  /// P -= (H P)' S^-1 (H P), kept exactly symmetric.
+  /// P = (I - K H) P (I - K H)' + K R K'. The shorter P -= K H P loses every digit of the clock's variance when the
+  /// first carriers arrive, and one that comes out negative would reset the filter.
   void Reduce(KfpMatrix& covariance) const {
-    KfpMatrix reduction{};
+    KfpMatrix kept = WithClock(Matrix3::Identity(), 1);
+    KfpMatrix noise{};
     for (int i = 0; i < Count(); ++i) {
       const KfpVector gain = GainOf(i);
-      for (int row = 0; row < kKfpStates; ++row) AddScaled(reduction[row], gainRows_[i][row], gain);
-    }
-    for (int row = 0; row < kKfpStates; ++row) {
-      for (int column = 0; column <= row; ++column) {
-        covariance[row][column] -= reduction[row][column];
-        covariance[column][row] = covariance[row][column];
+      for (int row = 0; row < kKfpStates; ++row) {
+        AddScaled(kept[row], -gain[row], set_[i].design);
+        AddScaled(noise[row], set_[i].variance, Scaled(gain, gain[row]));
       }
     }
+    covariance = TransformCovariance(kept, covariance);
+    Add(covariance, noise);
   }
 
  private:
