@@ -132,6 +132,7 @@ std::string WithValue(std::vector<Line> lines, std::string_view key, std::string
 
 Result<void> Registry::Load() {
   const std::lock_guard lock(mutex_);
+  DeleteAbandonedDrafts(file_.parent_path());
   std::error_code error;
   if (!std::filesystem::exists(file_, error)) {
     if (Result<void> written = ReplaceFile(file_, AsBytes(kFirstText)); !written) return written;

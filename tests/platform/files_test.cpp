@@ -129,6 +129,28 @@ TEST_F(Files, EveryWriteSetsTheArchiveAttribute) {
   EXPECT_EQ(ReadText(device_.PathOf("a")), "abcd");
 }
 
+TEST_F(Files, AFileIsInUseWhileItIsOpenEvenForReading) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  ASSERT_TRUE(folder.Replace("town.imi", AsBytes("map")));
+  EXPECT_FALSE(folder.IsInUse("town.imi"));
+  Result<File> map = folder.Open("town.imi", OpenMode::Read);
+  ASSERT_TRUE(folder.Read("town.imi")) << "a second reader comes and goes";
+  EXPECT_TRUE(folder.IsInUse("TOWN.IMI"));
+  ASSERT_TRUE(map->Close());
+  EXPECT_FALSE(folder.IsInUse("town.imi"));
+}
+
+TEST_F(Files, TheStartDeletesTheDraftsOfAKilledSaveButNotOfARunningOne) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  WriteText(folder.Path() / ".draft-1", "half a file");
+  WriteText(folder.Path() / ".notes", "the user's");
+  const Result<File> running = folder.Open(DraftFileName(), OpenMode::Create);
+  ASSERT_TRUE(Volumes::Instance().Prepare());
+  EXPECT_FALSE(folder.Find(".draft-1"));
+  EXPECT_TRUE(folder.Find(".notes"));
+  EXPECT_TRUE(folder.Find(DraftFileName()));
+}
+
 TEST_F(Files, AFullVolumeLosesNothing) {
   device_.InsertCard();
   const Folder& card = VolumeFolder(Volume::Card);

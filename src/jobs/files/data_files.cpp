@@ -41,9 +41,7 @@ bool IsSurveyFile(std::string_view name) {
 }
 
 bool DeleteUnlessInUse(std::string_view name, Volume volume) {
-  // The open job and the files being written are marked as in use; a map is merely open, for reading.
-  const Folder& folder = VolumeFolder(volume);
-  return !folder.IsInUse(name) && !folder.IsOpen(name) && DeleteFileOnVolume(name, volume);
+  return !VolumeFolder(volume).IsInUse(name) && DeleteFileOnVolume(name, volume);
 }
 
 std::vector<FileListEntry> ListDataFilesThat(Volume volume, std::predicate<FileListEntry> auto wanted) {

@@ -41,9 +41,7 @@ ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, 
       logger(container, file, surroundings),
       grid(container, logger),
       typeVisible(container.types.size(), true),
-      claim_(OpenFileOnVolume(file.name, file.volume)) {
-  if (claim_) claim_->MarkInUse();
-}
+      claim_(OpenFileOnVolume(file.name, file.volume)) {}
 
 JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {
   CloseJob();

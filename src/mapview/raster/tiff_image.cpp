@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/files/file.h"
+
 namespace plotvista {
 namespace {
 
@@ -27,7 +29,9 @@ TIFF* OpenQuietly(const std::filesystem::path& path) {
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), KeepQuiet, nullptr);
   TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kLargestBlock * sizeof(std::uint32_t));
   // Not mapped into memory, where a card that is pulled out would end the program.
-  return TIFFOpenExt(path.c_str(), "rm", options.get());
+  tiff* const file = TIFFOpenExt(path.c_str(), "rm", options.get());
+  if (file) MarkFileInUse(TIFFFileno(file));
+  return file;
 }
 
 Colour ToColour(std::uint32_t rgba) {

@@ -7,13 +7,13 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "base/text.h"
 
 namespace plotvista {
 namespace {
 
 constexpr std::size_t kReadAhead = 8192;
 constexpr mode_t kNewFileMode = 0666;
+constexpr std::string_view kDraftPrefix = ".draft-";
 
 int OpenFlags(OpenMode mode) {
   switch (mode) {
@@ -33,9 +33,11 @@ struct flock WholeFileLock(short type) {
   return lock;
 }
 
-Result<void> WriteNewFile(const std::filesystem::path& path, ByteSpan contents, const std::filesystem::path& shownAs) {
-  Result<File> file = File::Open(path, OpenMode::Create);
-  if (!file || !file->Write(contents) || !file->Close()) return SystemFailure("write", shownAs.native());
+/// The draft stays open until it has its name, so that it never looks abandoned.
+Result<void> WriteAndRename(const std::filesystem::path& draft, ByteSpan contents, const std::filesystem::path& path) {
+  Result<File> file = File::Open(draft, OpenMode::Create);
+  if (!file || !file->Write(contents) || !file->Flush()) return SystemFailure("write", path.native());
+  if (rename(draft.c_str(), path.c_str()) != 0) return SystemFailure("replace", path.native());
   return {};
 }
 
@@ -48,8 +50,8 @@ Result<File> File::Open(const std::filesystem::path& path, OpenMode mode, std::s
   if (!descriptor || fstat(descriptor.Get(), &status) != 0) return SystemFailure("open", path.native());
   if (!S_ISREG(status.st_mode)) return Failure{"cannot open " + path.native() + ": it is not a regular file"};
 
+  MarkFileInUse(descriptor.Get());
   File file(std::move(descriptor), std::move(limit));
-  if (mode != OpenMode::Read) file.MarkInUse();
   if (mode == OpenMode::Create && !file.Truncate(0)) return SystemFailure("empty", path.native());
   if (mode == OpenMode::Append) file.Seek(0, SeekOrigin::End);
   return file;
@@ -176,9 +178,9 @@ std::uint64_t File::Size() const {
   return fstat(descriptor_.Get(), &status) == 0 ? static_cast<std::uint64_t>(status.st_size) : 0;
 }
 
-void File::MarkInUse() const {
+void MarkFileInUse(int descriptor) {
   struct flock lock = WholeFileLock(F_RDLCK);
-  fcntl(descriptor_.Get(), F_OFD_SETLK, &lock);
+  fcntl(descriptor, F_OFD_SETLK, &lock);
 }
 
 bool IsFileInUse(const std::filesystem::path& path) {
@@ -201,15 +203,23 @@ Result<void> ReplaceFile(const std::filesystem::path& path, ByteSpan contents,
   std::error_code missing;
   const std::uint64_t formerSize = std::filesystem::file_size(path, missing);
 
-  // Listings leave out names that start with a dot.
-  const std::filesystem::path draft = path.parent_path() / Format(".draft-%d", gettid());
-  Result<void> result = WriteNewFile(draft, contents, path);
-  if (result && rename(draft.c_str(), path.c_str()) != 0) result = SystemFailure("replace", path.native());
+  const std::filesystem::path draft = path.parent_path() / DraftFileName();
+  Result<void> result = WriteAndRename(draft, contents, path);
   if (!result) unlink(draft.c_str());
 
   if (limit && !result) limit->GiveBack(contents.size());
   if (limit && result && !missing) limit->GiveBack(formerSize);
   return result;
+}
+
+std::string DraftFileName() { return std::string(kDraftPrefix) + std::to_string(gettid()); }
+
+void DeleteAbandonedDrafts(const std::filesystem::path& folder) {
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    const std::filesystem::path& path = entry->path();
+    if (path.filename().native().starts_with(kDraftPrefix) && !IsFileInUse(path)) unlink(path.c_str());
+  }
 }
 
 }  // namespace plotvista

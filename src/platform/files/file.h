@@ -53,8 +53,6 @@ class File {
   std::uint64_t Size() const;
   bool AtEnd() const { return position_ >= Size(); }
 
-  /// Makes `IsFileInUse` true until this object closes. A file that is opened for writing is marked by itself.
-  void MarkInUse() const;
 
   /// Whether the last failed write failed for lack of space.
   bool RanOutOfSpace() const { return ranOutOfSpace_; }
@@ -77,15 +75,22 @@ class File {
   bool ranOutOfSpace_ = false;
 };
 
-/// Whether a `File` has it open for writing or has marked it. Linux would let anyone delete or replace such a file, and
+/// Whether a `File` has it open, in this program or another. Linux would let anyone delete or replace such a file, and
 /// what its owner writes afterwards would be lost without an error.
 bool IsFileInUse(const std::filesystem::path& path);
+/// Makes `IsFileInUse` true for a file that a library has opened for reading, until it closes the descriptor.
+void MarkFileInUse(int descriptor);
 
 Result<Bytes> ReadWholeFile(const std::filesystem::path& path);
 
 /// Writes a file so that, whatever fails or whenever the power goes, it has either its old or its new contents.
 Result<void> ReplaceFile(const std::filesystem::path& path, ByteSpan contents,
                          const std::shared_ptr<SpaceLimit>& limit = {});
+
+/// The name under which this thread writes a file that is renamed once it is complete. Listings leave it out.
+std::string DraftFileName();
+/// Deletes the drafts that a program left in the folder when it was killed or lost its power.
+void DeleteAbandonedDrafts(const std::filesystem::path& folder);
 
 /// Linux has no archive attribute. We mark the opposite, "saved elsewhere since the last write", with the sticky bit,
 /// which means nothing else on a regular file. So a file that another program puts on a volume counts as new.

@@ -106,7 +106,7 @@ Result<void> Folder::CopyTo(std::string_view name, const Folder& destination) co
   constexpr std::size_t kChunkSize = 1 << 16;
   Result<File> source = Open(name, OpenMode::Read);
   if (!source) return source.Error();
-  const std::string draftName = Format(".copy-%d", gettid());
+  const std::string draftName = DraftFileName();
   Result<File> draft = destination.Open(draftName, OpenMode::Create);
   if (!draft) return draft.Error();
 
@@ -130,17 +130,6 @@ bool Folder::Delete(std::string_view name) const {
   if (unlink(path->c_str()) != 0) return false;
   limit_->GiveBack(size);
   return true;
-}
-
-bool Folder::IsOpen(std::string_view name) const {
-  const Result<std::filesystem::path> path = Locate(name);
-  if (!path) return false;
-  std::error_code error, ignored;
-  for (std::filesystem::directory_iterator descriptor("/proc/self/fd", error), end; descriptor != end;
-       descriptor.increment(error)) {
-    if (std::filesystem::equivalent(descriptor->path(), *path, ignored)) return true;
-  }
-  return false;
 }
 
 bool Folder::ClearArchiveAttribute(std::string_view name) const {

@@ -59,8 +59,6 @@ class Folder {
   Result<void> CopyTo(std::string_view name, const Folder& destination) const;
   /// False also when there is no such file.
   bool Delete(std::string_view name) const;
-  /// Whether this program has the file open. Linux would delete it all the same, and lose what is written afterwards.
-  bool IsOpen(std::string_view name) const;
   bool ClearArchiveAttribute(std::string_view name) const;
   /// See `IsFileInUse`.
   bool IsInUse(std::string_view name) const;

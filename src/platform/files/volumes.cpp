@@ -14,6 +14,7 @@ Result<void> Volumes::Prepare() const {
     if (folder->Exists() && access(folder->Path().c_str(), W_OK | X_OK) != 0) {
       return SystemFailure("write to", folder->Path().native());
     }
+    DeleteAbandonedDrafts(folder->Path());
   }
   return {};
 }

@@ -32,7 +32,8 @@ class Volumes : public Singleton<Volumes> {
   explicit Volumes(const std::filesystem::path& deviceFolder)
       : internal_(deviceFolder / "MyDevice"), card_(deviceFolder / "SD Card"), temp_(deviceFolder / "Temp") {}
 
-  /// Creates the internal memory and the Temp folder where they are missing, and checks that each volume is writable.
+  /// Creates the internal memory and the Temp folder where they are missing, checks that each volume is writable, and
+  /// clears it of what an interrupted save has left.
   Result<void> Prepare() const;
 
   const Folder& Of(Volume volume) const;

@@ -11,8 +11,6 @@ namespace plotvista {
 namespace {
 
 constexpr std::size_t kLongestFileName = 22;
-/// No listing shows a name that starts with a dot, and no host can use one.
-constexpr std::string_view kUploadDraftName = ".upload";
 constexpr int kFirstReportedYear = 1900;
 
 // How a host names the volumes.
@@ -91,15 +89,16 @@ bool Download(HostChannel& channel, const Folder& folder, std::string_view name)
 
 bool Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
   if (!MayChange(folder, name)) return false;
-  Result<File> draft = folder.Open(kUploadDraftName, OpenMode::Create);
+  const std::string draftName = DraftFileName();
+  Result<File> draft = folder.Open(draftName, OpenMode::Create);
   if (!draft) return false;
   const TransferNotice notice(name);
   const bool received = XmodemReceiveFile(*draft, channel.Port(), channel.Stop());
 
   // The user may have opened a file of this name during the transfer, so the question is asked again.
   const bool worthKeeping = received || (draft->Size() > 0 && !folder.Find(name));
-  const bool kept = draft->Close() && worthKeeping && MayChange(folder, name) && folder.Rename(kUploadDraftName, name);
-  if (!kept) folder.Delete(kUploadDraftName);
+  const bool kept = draft->Close() && worthKeeping && MayChange(folder, name) && folder.Rename(draftName, name);
+  if (!kept) folder.Delete(draftName);
   return received && kept;
 }
 

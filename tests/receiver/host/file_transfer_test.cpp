@@ -202,7 +202,7 @@ TEST_F(FileTransferThreads, NoNameLeavesItsVolume) {
     for (const char* name : {"../x", "..\\x",
                              "..\x1B"
                              "2Fx",
-                             "C:x", "..", "", ".upload", "A-NAME-THAT-IS-TOO-LONG.TXT"}) {
+                             "C:x", "..", "", ".draft-1", "A-NAME-THAT-IS-TOO-LONG.TXT"}) {
       EXPECT_THAT(Ask("$PQVWCMD,FIL," + request + name), ElementsAre(kUnable)) << request << name;
     }
   }
