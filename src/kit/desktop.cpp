@@ -46,13 +46,6 @@ KitWidget* KitDesktop::Focus() const {
   return front ? &front->FocusWithin() : nullptr;
 }
 
-void KitDesktop::MoveFocusTo(KitWidget& widget) {
-  KitWidget* window = &widget;
-  while (window->parent_ && window->parent_ != &root_) window = window->parent_;
-  window->MoveToFront();
-  if (window != &widget) widget.TakeFocus();
-}
-
 void KitDesktop::Retire(std::unique_ptr<KitWidget> widget) {
   retired_.push_back(std::move(widget));
   Invalidate();

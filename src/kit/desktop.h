@@ -48,8 +48,6 @@ class KitDesktop : public Singleton<KitDesktop> {
 
   /// The widget that gets the keys; null on an empty desktop.
   KitWidget* Focus() const;
-  /// Gives a widget the focus of its window, and brings that to the front.
-  void MoveFocusTo(KitWidget& widget);
 
   /// The main loop: handles messages until Quit.
   void Execute();

@@ -8,19 +8,6 @@ void KitMessageQueue::Push(KitMessage message) {
   if (messages_.size() == 1) display_.Wake();
 }
 
-void KitMessageQueue::PushOrReplace(KitNotice notice, std::optional<KitRef<KitWidget>> target) {
-  {
-    const std::lock_guard lock(mutex_);
-    for (KitMessage& waiting : messages_) {
-      KitNotice* const older = std::get_if<KitNotice>(&waiting.content);
-      if (!older || !older->HasTypeOf(notice) || waiting.target != target) continue;
-      *older = std::move(notice);
-      return;
-    }
-  }
-  Push({std::move(notice), std::move(target)});
-}
-
 void KitMessageQueue::PushAfter(std::chrono::milliseconds delay, KitMessage message) {
   const std::lock_guard lock(mutex_);
   delayed_.push_back({delay, std::move(message)});

@@ -30,8 +30,6 @@ class KitMessageQueue {
   explicit KitMessageQueue(Display& display) : display_(display) {}
 
   void Push(KitMessage message);
-  /// Takes the place of a waiting notice of the same type and target, so that only the latest is handled.
-  void PushOrReplace(KitNotice notice, std::optional<KitRef<KitWidget>> target = {});
   void PushAfter(std::chrono::milliseconds delay, KitMessage message);
 
   /// Lets kTickPeriod pass for the delayed messages.

@@ -57,19 +57,6 @@ std::vector<KitWidget*> KitWidget::Children() const {
   return children;
 }
 
-KitWidget* KitWidget::FindChild(int id) const {
-  for (const auto& child : children_) {
-    if (KitWidget* const found = child->id_ == id ? child.get() : child->FindChild(id)) return found;
-  }
-  return nullptr;
-}
-
-void KitWidget::MoveToFront() {
-  if (!parent_) return;
-  const auto place = Find(parent_->children_, this);
-  std::rotate(place, place + 1, parent_->children_.end());
-}
-
 Rect KitWidget::Client() const { return bounds_.Inset(FrameWidth(frame_)); }
 
 void KitWidget::Resize(Rect bounds) {
@@ -113,10 +100,6 @@ void KitWidget::SetTimer(std::chrono::milliseconds delay, std::function<void()> 
 }
 
 bool KitWidget::SendKey(Key key) { return OnKey(key) || (parent_ && !destroyed_ && parent_->SendKey(key)); }
-
-bool KitWidget::SendSignal(const KitSignal& signal) {
-  return OnSignal(signal) || (parent_ && !destroyed_ && parent_->SendSignal(signal));
-}
 
 KitWidget& KitWidget::WidgetAt(Point point) {
   for (const auto& child : children_ | std::views::reverse) {

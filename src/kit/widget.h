@@ -18,17 +18,6 @@ class KitWidget;
 
 enum class Frame { None, Thin, Thick };
 
-/// What a control tells the widgets above it, unless it was given a callback for the purpose.
-struct KitSignal {
-  enum class Kind { Clicked, TextChanged, SelectionChanged };
-
-  Kind kind;
-  int id = 0;     ///< of the control
-  int value = 0;  ///< the selected item's id, or 1 for a box that is now checked
-
-  bool IsClick(int controlId) const { return kind == Kind::Clicked && id == controlId; }
-};
-
 /// A message of the program's own: a value of any type, by which the receiver knows it.
 class KitNotice {
  public:
@@ -39,7 +28,6 @@ class KitNotice {
   const T* As() const {
     return std::any_cast<T>(&value_);
   }
-  bool HasTypeOf(const KitNotice& other) const { return value_.type() == other.value_.type(); }
 
  private:
   std::any value_;
@@ -77,12 +65,7 @@ class KitWidget {
   KitWidget* Parent() const { return parent_; }
   /// From back to front.
   std::vector<KitWidget*> Children() const;
-  /// Searches all levels below.
-  KitWidget* FindChild(int id) const;
-  void MoveToFront();
 
-  int Id() const { return id_; }
-  void SetId(int id) { id_ = id; }
 
   Rect Bounds() const { return bounds_; }
   /// The part that is free for content.
@@ -117,9 +100,8 @@ class KitWidget {
   /// The delay is rounded up to whole ticks.
   void SetTimer(std::chrono::milliseconds delay, std::function<void()> call);
 
-  /// Offers a key or a signal to this widget and then to those above it, until one returns true.
+  /// Offers a key to this widget and then to those above it, until one returns true.
   bool SendKey(Key key);
-  bool SendSignal(const KitSignal& signal);
 
   /// Paints the fill and the frame. The painter is confined to the bounds; the children are painted afterwards.
   virtual void Draw(Painter& painter);
@@ -130,7 +112,6 @@ class KitWidget {
   virtual bool OnPenDown(Point) { return false; }
   /// The pen was lifted on the widget on which it went down.
   virtual bool OnTap(Point) { return false; }
-  virtual bool OnSignal(const KitSignal&) { return false; }
   virtual bool OnNotice(const KitNotice&) { return false; }
   /// Every 700 ms, for the front window and everything in it.
   virtual void OnRefresh() {}
@@ -164,7 +145,6 @@ class KitWidget {
   Rect bounds_;
   Frame frame_;
   std::optional<Colour> fill_;
-  int id_ = 0;
   bool visible_ = true;
   bool enabled_ = true;
   bool focusable_ = false;

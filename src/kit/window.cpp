@@ -8,15 +8,8 @@ namespace plotvista {
 
 KitWindow::KitWindow(Rect bounds, Frame frame) : KitWidget(bounds, frame) { SetFill(theme::kWindow); }
 
-int KitWindow::Execute() {
-  executing_ = true;
+void KitWindow::Execute() {
   TheDesktop().RunUntil([this] { return IsDestroyed(); });
-  Destroy();
-  return result_;
-}
-
-void KitWindow::Close(int result) {
-  if (!IsDestroyed()) result_ = result;
   Destroy();
 }
 
@@ -34,12 +27,6 @@ bool KitWindow::OnKey(Key key) {
   const bool back = key == Key::Up || key == Key::Left;
   if (TheDesktop().FrontWindow() != this || !(back || key == Key::Down || key == Key::Right)) return false;
   MoveFocus(back ? -1 : 1);
-  return true;
-}
-
-bool KitWindow::OnSignal(const KitSignal& signal) {
-  if (!executing_ || signal.kind != KitSignal::Kind::Clicked) return false;
-  Close(signal.id);
   return true;
 }
 

@@ -11,16 +11,12 @@ namespace plotvista {
 /// wants move the focus through the controls, round and round.
 class KitWindow : public KitWidget {
  public:
-  /// What Execute returns when the window was destroyed without a result, or the program is ending.
-  static constexpr int kNoResult = 0;
 
   explicit KitWindow(Rect bounds = kScreenRect, Frame frame = Frame::None);
 
-  /// Handles messages until this window, which is on the desktop, is destroyed. The caller may still read it then.
-  int Execute();
-  /// Destroys the window and makes Execute return `result`. While Execute runs, a click that nothing else handles does
-  /// this with the button's id.
-  void Close(int result);
+  /// Handles messages until this window, which is on the desktop, is destroyed or the program ends. The caller may
+  /// still read it then.
+  void Execute();
 
   /// Moves the focus on by `steps` controls; backwards when negative.
   void MoveFocus(int steps);
@@ -31,11 +27,6 @@ class KitWindow : public KitWidget {
   virtual void OnPenOutside() {}
 
   bool OnKey(Key key) override;
-  bool OnSignal(const KitSignal& signal) override;
-
- private:
-  bool executing_ = false;
-  int result_ = kNoResult;
 };
 
 /// The heading of a window. Its button, at the left, stands for the Esc key.

@@ -5,7 +5,6 @@
 #include "base/result.h"
 #include "platform/beeper.h"
 #include "platform/files/volumes.h"
-#include "platform/last_key.h"
 #include "platform/power.h"
 #include "platform/registry.h"
 #include "platform/serial/nmea_com_port.h"
@@ -34,7 +33,6 @@ class Device {
   NmeaComPort nmeaPort_;
   Power power_;
   Beeper beeper_;
-  LastKey lastKey_;
 };
 
 }  // namespace plotvista

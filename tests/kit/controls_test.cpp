@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kit/drawing/bitmap.h"
+#include "tests/kit/bitmap.h"
 #include "tests/support/screen/test_screen.h"
 
 namespace plotvista::test {
@@ -18,13 +18,8 @@ class Form : public KitDecoratedWindow {
     passedKeys.push_back(key);
     return KitDecoratedWindow::OnKey(key);
   }
-  bool OnSignal(const KitSignal& signal) override {
-    signals.push_back(signal);
-    return true;
-  }
 
   std::vector<Key> passedKeys;
-  std::vector<KitSignal> signals;
 };
 
 class ControlsThreads : public testing::Test {
@@ -46,23 +41,24 @@ TEST_F(ControlsThreads, ArrowsVisitEveryUsableControlAndClicksReachTheirOwners) 
   auto& count = form.Add<KitLabel>(room.CutTop(20), [&] { return "Saved " + std::to_string(saved); });
   count.SetBitmap(MakeBitmap(kFlag));
   form.Add<KitLabel>(room.CutTop(38), "12.5\x03 270\x0B", TextStyle{FontId::BArial32, Align::Centre, colour::Blue});
-  auto& box = form.Add<KitCheckBox>(room.CutTop(20), "Log raw data");
-  form.Add<KitCheckBox>(room.CutTop(20), "Beeper", true).SetEnabled(false);
-  const Rect buttons = room.CutBottom(24);
-  form.Add<KitTextButton>(buttons.Column(0, 4).Inset(2, 0), "Save", [&] { ++saved; });
-  form.Add<KitTextButton>(buttons.Column(1, 4).Inset(2, 0), "Delete", 7).SetEnabled(false);
-  form.Add<KitBitmapButton>(buttons.Column(2, 4).Inset(2, 0), MakeBitmap(kFlag), 8);
-  form.Add<KitTextButton>(buttons.Column(3, 4).Inset(2, 0), "Annullieren", 9);
+  std::vector<std::string> clicked;
+  const auto addButton = [&, row = room.CutBottom(24)](int column, const std::string& text) -> KitTextButton& {
+    return form.Add<KitTextButton>(row.Column(column, 4).Inset(2, 0), text, [&, text] {
+      clicked.push_back(text);
+      saved += text == "Save";
+    });
+  };
+  addButton(0, "Save");
+  addButton(1, "Delete").SetEnabled(false);
+  addButton(2, "").SetBitmap(MakeBitmap(kFlag));
+  addButton(3, "Annullieren");
 
-  screen.Press({Key::Enter, Key::Down, Key::Enter, Key::Right, Key::Enter, Key::Right, Key::Down});
-  EXPECT_TRUE(box.IsChecked());
-  EXPECT_EQ(screen.FocusedText(), "Log raw data");
+  screen.Press({Key::Enter, Key::Right, Key::Enter, Key::Right, Key::Down});
+  EXPECT_EQ(screen.FocusedText(), "Save");
   screen.TapText("Delete");
   screen.TapText("Save");
   screen.ExpectTexts({"Saved 2", "12.5km 270°T"});
-  ASSERT_EQ(form.signals.size(), 2u);
-  EXPECT_EQ(form.signals[0].value, 1);
-  EXPECT_TRUE(form.signals[1].IsClick(8));
+  EXPECT_THAT(clicked, ElementsAre("Save", "", "Save"));
 
   screen.Tap({8, 8});
   EXPECT_EQ(form.passedKeys.back(), Key::Escape);
@@ -80,9 +76,11 @@ TEST_F(ControlsThreads, ArrowsVisitEveryUsableControlAndClicksReachTheirOwners) 
 TEST_F(ControlsThreads, ListSkipsSeparatorsWrapsAndKeepsTheSelectionInView) {
   auto& list = AddRows(30, form.Client());
   list.Insert(1, std::make_unique<KitSeparator>());
+  int told = 0;
+  list.onSelect = [&](const KitListItem& item) { told = item.id; };
   screen.Press(Key::Down);
   EXPECT_EQ(list.SelectedId(), 101);
-  EXPECT_EQ(form.signals.at(0).value, 101);
+  EXPECT_EQ(told, 101);
   screen.Press(Key::Up, 2);
   EXPECT_EQ(screen.FocusedText(), "Row 29");
   EXPECT_TRUE(screen.Shows("Row 29"));
@@ -92,9 +90,8 @@ TEST_F(ControlsThreads, ListSkipsSeparatorsWrapsAndKeepsTheSelectionInView) {
   screen.Press(Key::PageDown, 3);
   EXPECT_EQ(list.SelectedId(), 129);
 
-  list.RemoveItem(list.SelectedIndex());
-  list.AddToTop("New");
-  EXPECT_EQ(list.SelectedId(), 128);
+  list.Insert(0, std::make_unique<KitListItem>("New"));
+  EXPECT_EQ(list.SelectedId(), 129);
   screen.Press(Key::Enter);
   EXPECT_THAT(form.passedKeys, ElementsAre(Key::Enter));
   screen.ExpectTidy("kit-list");
@@ -129,7 +126,7 @@ TEST_F(ControlsThreads, TextBoxScrollsToItsLastLineAndThenPassesKeysOn) {
 
 TEST_F(ControlsThreads, EntryTakesTheKeyboardAndTheInputPanelWithinItsLimit) {
   auto& entry = form.Add<KitEditString>(Rect{9, 57, 230, 81}, "OLD NAME", 8);
-  form.Add<KitTextButton>(Rect{9, 90, 80, 112}, "Done", 1);
+  form.Add<KitTextButton>(Rect{9, 90, 80, 112}, "Done", [] {});
   screen.ExpectTidy("kit-entry");
   screen.Type("mand+");  // Without the panel, most of these are function keys.
   screen.Press({Key::Left, Key::Backspace, Key::Home, Key::Delete, Key::End});

@@ -3,7 +3,6 @@
 #include "kit/controls.h"
 #include "kit/system_message.h"
 #include "platform/display/unattended_display.h"
-#include "platform/last_key.h"
 #include "tests/support/screen/test_screen.h"
 
 namespace plotvista::test {
@@ -41,11 +40,20 @@ class Witness : public KitWindow {
   Log& log_;
 };
 
+/// 1 for Yes, 2 for No, 0 without an answer.
 int Ask(std::string_view question) {
+  int answer = 0;
   auto& box = TheDesktop().Add<KitDialog>(Rect{20, 100, 219, 179}, question);
-  box.Add<KitTextButton>(Rect{30, 140, 109, 165}, "Yes", 1);
-  box.Add<KitTextButton>(Rect{130, 140, 209, 165}, "No", 2);
-  return box.Execute();
+  const auto answerWith = [&](int choice) {
+    return [&, choice] {
+      answer = choice;
+      box.Destroy();
+    };
+  };
+  box.Add<KitTextButton>(Rect{30, 140, 109, 165}, "Yes", answerWith(1));
+  box.Add<KitTextButton>(Rect{130, 140, 209, 165}, "No", answerWith(2));
+  box.Execute();
+  return answer;
 }
 
 class DesktopThreads : public testing::Test {
@@ -66,7 +74,7 @@ TEST_F(DesktopThreads, NestedModalLoopsEndInnermostFirst) {
   screen.TapText("Yes");
   screen.Do([&] { answers.push_back(Ask("Again")); });
   screen.Press(Key::Escape);
-  EXPECT_THAT(answers, ElementsAre(2, 1, KitWindow::kNoResult));
+  EXPECT_THAT(answers, ElementsAre(2, 1, 0));
 }
 
 TEST_F(DesktopThreads, ADestroyedWindowOutlivesItsHandlerAndGetsNothingMore) {
@@ -107,8 +115,8 @@ TEST_F(DesktopThreads, OnlyTheFrontWindowGetsFocusRefreshAndPen) {
 
 TEST_F(DesktopThreads, AWindowRemembersItsFocusUnderAPopup) {
   auto form = std::make_unique<KitWindow>();
-  form->Add<KitTextButton>(Rect{0, 0, 99, 20}, "First", 1);
-  auto& second = form->Add<KitTextButton>(Rect{0, 30, 99, 50}, "Second", 2);
+  form->Add<KitTextButton>(Rect{0, 0, 99, 20}, "First", [] {});
+  auto& second = form->Add<KitTextButton>(Rect{0, 30, 99, 50}, "Second", [] {});
   second.TakeFocus();
   TheDesktop().Add(std::move(form));
   screen.Do([] { Ask("Sure?"); });
@@ -118,17 +126,17 @@ TEST_F(DesktopThreads, AWindowRemembersItsFocusUnderAPopup) {
   EXPECT_EQ(screen.FocusedText(), "First");
 }
 
-TEST_F(DesktopThreads, NoticesFromAnotherThreadKeepTheirOrderAndReplaceTheirLike) {
+TEST_F(DesktopThreads, NoticesFromAnotherThreadKeepTheirOrder) {
   auto& page = screen.Open<Witness>("page", log);
   page.SetTimer(120ms, [&] { page.Note("timer"); });
   Taken();
   std::thread([] {
-    TheDesktop().Queue().PushOrReplace(KitNotice(1));
+    TheDesktop().PostNotice(1);
     TheDesktop().PostNotice(2.5);
-    TheDesktop().Queue().PushOrReplace(KitNotice(3));
+    TheDesktop().PostNotice(3);
   }).join();
   screen.Advance(100ms);
-  EXPECT_THAT(Taken(), ElementsAre("page 3", "page other"));
+  EXPECT_THAT(Taken(), ElementsAre("page 1", "page other", "page 3"));
   screen.Advance(200ms);
   EXPECT_THAT(Taken(), ElementsAre("page timer"));
 }
@@ -192,11 +200,9 @@ TEST(KeyTranslator, EachStrokeGivesAtMostOneKey) {
     }
   }
 
-  const LastKey lastKey;
   translator.Translate(KeyStroke{VirtualKey::Shift}.Press()[0], false);
   EXPECT_EQ(translator.Translate(KeyStroke{VirtualKey::Tab}.Press()[0], false), Key::Up);
   EXPECT_EQ(translator.KeyRepeatCount(), 2);
-  EXPECT_EQ(GetLastKey(), static_cast<int>(Key::Up));
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kit/drawing/bitmap.h"
+#include "tests/kit/bitmap.h"
 #include "tests/support/screen/test_screen.h"
 
 namespace plotvista::test {

@@ -4,13 +4,12 @@
 
 namespace plotvista {
 
-/// Clicked by a tap or by Enter. It then runs its action or, without one, sends the signal Clicked with its id.
+/// Clicked by a tap or by Enter. It shows a text, a picture (`SetBitmap`) or both.
 class KitTextButton : public KitLabel {
  public:
   KitTextButton(Rect bounds, KitText text, std::function<void()> action);
-  KitTextButton(Rect bounds, KitText text, int id);
 
-  virtual void Click();
+  
 
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
@@ -18,31 +17,6 @@ class KitTextButton : public KitLabel {
 
  private:
   std::function<void()> action_;
-};
-
-class KitBitmapButton : public KitTextButton {
- public:
-  template <typename ActionOrId>
-  KitBitmapButton(Rect bounds, Surface bitmap, ActionOrId actionOrId)
-      : KitTextButton(bounds, {}, std::move(actionOrId)) {
-    SetBitmap(std::move(bitmap));
-  }
-};
-
-/// A click toggles it. It then calls `onChange` or, without that, sends the signal SelectionChanged.
-class KitCheckBox : public KitTextButton {
- public:
-  KitCheckBox(Rect bounds, KitText text, bool checked = false, std::function<void(bool)> onChange = {});
-
-  bool IsChecked() const { return checked_; }
-  void SetChecked(bool checked) { checked_ = checked; }
-
-  void Click() override;
-  void Draw(Painter& painter) override;
-
- private:
-  bool checked_;
-  std::function<void(bool)> onChange_;
 };
 
 }  // namespace plotvista

@@ -51,8 +51,7 @@ void KitEditString::Replace(int start, int end, std::string_view replacement) {
   text_.replace(start, end - start, replacement);
   firstShown_ = std::min(firstShown_, start);
   MoveCursorTo(start + added);
-  if (onChange) return onChange();
-  SendSignal({KitSignal::Kind::TextChanged, Id()});
+  if (onChange) onChange();
 }
 
 bool KitEditString::OnKey(Key key) {

@@ -7,7 +7,7 @@
 namespace plotvista {
 
 /// A line of text to edit, which scrolls sideways. Typing replaces what is marked; each change by the user calls
-/// `onChange` or, without that, sends the signal TextChanged. Enter, Esc, Up and Down go on to the window.
+/// `onChange`. Enter, Esc, Up and Down go on to the window.
 /// The input panel is shown while the field has the focus.
 class KitEditString : public KitWidget {
  public:

@@ -55,23 +55,10 @@ KitListItem& KitVerticalList::AddToEnd(KitText text, std::function<void()> actio
   return item;
 }
 
-KitListItem& KitVerticalList::AddToTop(KitText text, int id) {
-  KitListItem& item = Insert(0, std::make_unique<KitListItem>(std::move(text), id));
-  item.style = rowStyle_;
-  return item;
-}
-
 KitListItem& KitVerticalList::Insert(int index, std::unique_ptr<KitListItem> item) {
   assert(index >= 0 && index <= Count());
   if (selected_ && *selected_ >= index) ++*selected_;
   return **items_.insert(items_.begin() + index, std::move(item));
-}
-
-void KitVerticalList::RemoveItem(int index) {
-  assert(index >= 0 && index < Count());
-  items_.erase(items_.begin() + index);
-  if (items_.empty()) return Clear();
-  if (selected_) Select(*selected_ - (*selected_ > index));
 }
 
 void KitVerticalList::Clear() {
@@ -112,13 +99,9 @@ bool KitVerticalList::SelectByUser(int index) {
   if (index == kNone) return false;
   const bool changed = index != SelectedIndex();
   Select(index);
-  if (!changed) return true;
+  if (!changed || !onSelect) return true;
   const std::shared_ptr<KitListItem> item = items_[SelectedIndex()];
-  if (onSelect) {
-    onSelect(*item);
-  } else {
-    SendSignal({KitSignal::Kind::SelectionChanged, Id(), item->id});
-  }
+  onSelect(*item);
   return true;
 }
 

@@ -44,11 +44,9 @@ class KitVerticalList : public KitWidget {
 
   KitListItem& AddToEnd(KitText text, int id = 0);
   KitListItem& AddToEnd(KitText text, std::function<void()> action);
-  KitListItem& AddToTop(KitText text, int id = 0);
   void AddSeparator() { Insert(Count(), std::make_unique<KitSeparator>()); }
   /// For a row of a class of one's own.
   KitListItem& Insert(int index, std::unique_ptr<KitListItem> item);
-  void RemoveItem(int index);
   void Clear();
 
   /// Separators count as rows.
@@ -68,7 +66,7 @@ class KitVerticalList : public KitWidget {
   /// In a screen with further controls: Up on the top row and Down on the bottom row move the focus on.
   void LeaveAtEnds() { wraps_ = false; }
 
-  /// The user selected another row. Without it, the list sends the signal SelectionChanged.
+  /// The user selected another row.
   std::function<void(KitListItem&)> onSelect;
   std::function<void(KitListItem&)> onChoose;
 

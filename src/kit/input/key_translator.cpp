@@ -3,7 +3,6 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/last_key.h"
 
 namespace plotvista {
 namespace {
@@ -42,12 +41,9 @@ Key LookUp(VirtualKey physical, bool inputPanelShown) {
 
 Key KeyTranslator::Translate(const DisplayEvent& event, bool inputPanelShown) {
   switch (event.kind) {
-    case DisplayEvent::Kind::KeyDown: {
+    case DisplayEvent::Kind::KeyDown:
       ++repeatCount_;
-      const Key key = TranslateVirtualKey(event.key, true, inputPanelShown);
-      if (LastKey::Exists()) SetLastKey(static_cast<int>(key));
-      return key;
-    }
+      return TranslateVirtualKey(event.key, true, inputPanelShown);
     case DisplayEvent::Kind::KeyUp:
       repeatCount_ = 0;
       TranslateVirtualKey(event.key, false, inputPanelShown);

@@ -8,7 +8,7 @@ namespace plotvista {
 /// input panel is shown: then the user is typing.
 class KeyTranslator {
  public:
-  /// Key::None for an event that gives no key. What a key-down gives is also stored as the device's LastKey.
+  /// Key::None for an event that gives no key.
   Key Translate(const DisplayEvent& event, bool inputPanelShown);
 
   /// Key-downs since the last key-up: 0 at rest, and growing while a key is held.

@@ -79,8 +79,7 @@ Rect ComboBox::ListArea(int height) const {
 
 void ComboBox::Confirm(int id) {
   Select(id);
-  if (onChoose_) return onChoose_(id);
-  SendSignal({KitSignal::Kind::SelectionChanged, Id(), id});
+  if (onChoose_) onChoose_(id);
 }
 
 }  // namespace plotvista

@@ -17,8 +17,7 @@ struct ComboItem {
 /// One line that shows a choice. Enter or a tap drops the list of choices down (or up, where there is no room).
 class ComboBox : public KitLabel {
  public:
-  /// `onChoose` gets the item's id whenever the user confirms one. Without it the box sends the signal
-  /// SelectionChanged. An id that no item has leaves the box empty.
+  /// `onChoose` gets the item's id whenever the user confirms one. An id that no item has leaves the box empty.
   ComboBox(Rect bounds, std::vector<ComboItem> items, int selectedId, std::function<void(int)> onChoose = {});
 
   int SelectedId() const { return selectedId_; }

@@ -5,7 +5,6 @@
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "platform/files/volumes.h"
-#include "platform/last_key.h"
 #include "shell/contrast.h"
 #include "shell/screens.h"
 #include "shell/startup/splash_picture.h"
@@ -52,7 +51,6 @@ void ShowFirstScreen() {
   TheDesktop().Add<Backdrop>();
   if (ReadSettings(setting::StartKind) == StartKind::SkipSplash) {
     WriteSettings(setting::StartKind, StartKind::Normal);
-    SetLastKey(static_cast<int>(Key::Enter));  // Any other key would interrupt the first drawing of the map.
     OpenStartPageOrWarning();
   } else {
     TheDesktop().Add<SplashScreen>();

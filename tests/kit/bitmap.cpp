@@ -1,8 +1,8 @@
-#include "kit/drawing/bitmap.h"
+#include "tests/kit/bitmap.h"
 
 #include "base/text.h"
 
-namespace plotvista {
+namespace plotvista::test {
 
 Surface MakeBitmap(std::span<const std::string_view> rows) {
   constexpr Colour kNotInPalette = Colour::Rgb(8, 252, 8);
@@ -21,4 +21,4 @@ Surface MakeBitmap(std::span<const std::string_view> rows) {
   return bitmap;
 }
 
-}  // namespace plotvista
+}  // namespace plotvista::test

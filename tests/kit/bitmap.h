@@ -5,9 +5,9 @@
 
 #include "platform/display/surface.h"
 
-namespace plotvista {
+namespace plotvista::test {
 
 /// A picture from rows of text: a hexadecimal digit is that colour of kPalette, any other character is transparent.
 Surface MakeBitmap(std::span<const std::string_view> rows);
 
-}  // namespace plotvista
+}  // namespace plotvista::test
