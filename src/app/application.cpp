@@ -1,7 +1,5 @@
 #include "app/application.h"
 
-#include <iostream>
-
 #include "jobs/register_jobs.h"
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"
@@ -18,8 +16,6 @@
 
 namespace plotvista {
 namespace {
-
-void Report(const Failure& failure) { std::cerr << "plotvista: " << failure.message << '\n'; }
 
 bool FailStart(TextId reason) {
   ShowSystemMessage(Text(reason), Text(TextId::Error));
@@ -100,7 +96,7 @@ Application::Outcome Application::Run() {
 
 void Application::LoadCustomLanguage() {
   texts_.LoadCustomStrings();
-  if (const Result<void> loaded = LoadCustomFonts(); !loaded) Report(loaded.Error());
+  if (const Result<void> loaded = LoadCustomFonts(); !loaded) ReportFailure(loaded.Error());
 }
 
 void Application::StartStores() {
@@ -120,11 +116,11 @@ bool Application::OpenMaps() {
 
   Result<std::unique_ptr<MapView>> mapView = OpenMapView();
   if (!mapView) {
-    Report(mapView.Error());
+    ReportFailure(mapView.Error());
     return FailStart(TextId::BasemapCorrupted);
   }
   mapView_ = std::move(*mapView);
-  if (const Result<void> raster = OpenRasterMapFromSettings(); !raster) Report(raster.Error());
+  if (const Result<void> raster = OpenRasterMapFromSettings(); !raster) ReportFailure(raster.Error());
   return true;
 }
 
@@ -148,7 +144,7 @@ void Application::ReopenJob() {
   const std::string fileName = ReadSettings(setting::JobToReopen);
   if (fileName.empty()) return;
   WriteSettings(setting::JobToReopen, "");
-  if (jobs_.OpenJob(fileName) != JobOutcome::Opened) Report({"cannot open the job " + fileName});
+  if (jobs_.OpenJob(fileName) != JobOutcome::Opened) ReportFailure({"cannot open the job " + fileName});
 }
 
 /// While all that they use is still there, and before the stores that they may change are saved.
@@ -159,7 +155,7 @@ bool Application::CloseJob() {
   if (!jobs_.IsJobOpen()) return true;
   const std::string fileName = jobs_.Job()->file.name;
   if (jobs_.CloseJob()) return true;
-  Report({"cannot store the last features in " + fileName});
+  ReportFailure({"cannot store the last features in " + fileName});
   return false;
 }
 
@@ -170,7 +166,7 @@ bool Application::StopApplication() {
     ClearTrackLogAndRedraw();
   }
   const Result<void> saved = SaveMemoryFile();
-  if (!saved) Report(saved.Error());
+  if (!saved) ReportFailure(saved.Error());
   return static_cast<bool>(saved);
 }
 

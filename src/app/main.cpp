@@ -11,6 +11,7 @@
 #include "platform/process.h"
 #include "platform/termination_signals.h"
 #include "shell/startup/splash_picture.h"
+#include "kit/system_message.h"
 
 namespace plotvista {
 namespace {
@@ -51,7 +52,7 @@ Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
 }
 
 int Fail(const Failure& failure) {
-  std::cerr << "plotvista: " << failure.message << '\n';
+  ReportFailure(failure);
   return EXIT_FAILURE;
 }
 

@@ -34,8 +34,7 @@ void WindowTimer::Run() {
 
 void WindowTimer::ShowAlarms() {
   if (shutdownPopupShown_) return;
-  const PowerStatus power = Power::Instance().Status();
-  if (power.externalPower || power.batteryPermille > kEmptyBatteryPermille) return AlarmPump();
+  if (IsExternalPower() || GetBatteryPermille() > kEmptyBatteryPermille) return AlarmPump();
   TheDesktop().Add<ShutdownPopup>();
   shutdownPopupShown_ = true;
 }

@@ -8,11 +8,10 @@
 #include "core/values/headings.h"
 #include "core/values/units.h"
 #include "setup/setup_pages.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
-
-constexpr double kSecondsPerHour = 3600;
 
 /// Radians from true north, typed in the unit and from the north that the pages show headings in.
 EntryFormat<float> HeadingFormat() {

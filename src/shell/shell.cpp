@@ -1,9 +1,8 @@
 #include "shell/shell.h"
 
-#include <iostream>
-
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
+#include "kit/system_message.h"
 
 namespace plotvista {
 namespace {
@@ -56,7 +55,7 @@ void Shell::RequestExit(ExitKind kind) {
 
 void RestartWithoutStartUpScreens() {
   WriteSettings(setting::StartKind, StartKind::SkipSplash);
-  if (const Result<void> saved = SaveMemoryFile(); !saved) std::cerr << saved.Error().message << '\n';
+  if (const Result<void> saved = SaveMemoryFile(); !saved) ReportFailure(saved.Error());
   RequestExit(ExitKind::Restart);
 }
 

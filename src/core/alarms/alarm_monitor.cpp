@@ -52,7 +52,7 @@ void AlarmMonitor::CheckCoverage(const std::optional<FixRecord>& newest) {
   if (!ReadSettings(setting::GpsFixAlarmOn) || !newest || !IsStale(*newest)) {
     coverageGraceSteps_ = 0;
     UpdatePoorCoverageAlarm(false);
-  } else if (MapLink::Exists() && MapLink::Instance().CursorViewActive()) {
+  } else if (CursorViewActive()) {
     coverageGraceSteps_ = kCursorGraceSteps;
   } else if (coverageGraceSteps_ > 0) {
     --coverageGraceSteps_;
@@ -62,8 +62,8 @@ void AlarmMonitor::CheckCoverage(const std::optional<FixRecord>& newest) {
 }
 
 void AlarmMonitor::CheckPower() {
-  const PowerStatus power = Power::Instance().Status();
-  stepsOnBattery_ = std::clamp(stepsOnBattery_ + (power.externalPower ? -1 : 1), 0, kPowerSettlingSteps);
+  const bool externalPower = IsExternalPower();
+  stepsOnBattery_ = std::clamp(stepsOnBattery_ + (externalPower ? -1 : 1), 0, kPowerSettlingSteps);
   if (stepsOnBattery_ == 0) {
     hadExternalPower_ = true;
     UpdatePowerLostAlarm(false);
@@ -71,7 +71,7 @@ void AlarmMonitor::CheckPower() {
     hadExternalPower_ = false;
     UpdatePowerLostAlarm(true);
   }
-  if (!power.externalPower && power.batteryPermille < kLowBatteryPermille) UpdateLowBatteryAlarm(true);
+  if (!externalPower && GetBatteryPermille() < kLowBatteryPermille) UpdateLowBatteryAlarm(true);
 }
 
 }  // namespace plotvista

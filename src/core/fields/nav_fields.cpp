@@ -18,6 +18,7 @@
 #include "core/values/lengths.h"
 #include "core/values/units.h"
 #include "platform/time/gps_time_base.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -92,7 +93,8 @@ std::string TimeToGo(float seconds) {
   constexpr int kShownInSeconds = 300;
   if (!(seconds > 0 && seconds < kLongestShownDuration + 1)) return kNoTime;
   const int whole = static_cast<int>(seconds);
-  return whole < kShownInSeconds ? Format("%03ds", whole) : Format("%02d:%02d", whole / 3600, whole / 60 % 60);
+  if (whole < kShownInSeconds) return Format("%03ds", whole);
+  return Format("%02d:%02d", whole / kSecondsPerHour, whole / kSecondsPerMinute % kMinutesPerHour);
 }
 
 std::string CrossTrack(const NavigationData& navigation) {
@@ -123,7 +125,7 @@ std::string TripDistanceText(double metres) {
 
 double AverageSpeedOf(const TripStatistics& trip) { return trip.movingTime > 0 ? trip.distance / trip.movingTime : 0; }
 
-std::string TimerText(int seconds) { return FormatNumber(seconds / 60, "02") + ':' + FormatNumber(seconds % 60, "02"); }
+std::string TimerText(int seconds) { return FormatNumber(seconds / kSecondsPerMinute, "02") + ':' + FormatNumber(seconds % kSecondsPerMinute, "02"); }
 
 std::string StopwatchText(const TripStatistics& trip) {
   const double running = trip.stopwatchStart ? GetGpsTimeDouble() - *trip.stopwatchStart : 0;

@@ -10,14 +10,15 @@
 #include "core/store/waypoint_store.h"
 #include "platform/threads/locks.h"
 #include "platform/time/gps_time_base.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr float k500Feet = 152.4F;
-constexpr float k200Feet = 60.96F;
-constexpr float kTenNauticalMiles = 18520;
-constexpr float kSlowestForEstimates = 0.10288889F;  // 0.2 knots
+constexpr float k500Feet = 500 * kMetresPerFoot;
+constexpr float k200Feet = 200 * kMetresPerFoot;
+constexpr float kTenNauticalMiles = 10 * kMetresPerNauticalMile;
+constexpr float kSlowestForEstimates = 0.2 * kKnot;
 constexpr float kNearestForEstimates = 20;           // Metres
 
 /// The chain of legs being followed, whichever kind it is, and the place in it.

@@ -30,10 +30,4 @@ std::vector<int> SortWaypointsByDistanceFromFix() {
   return fix ? SortWaypointsByDistance(fix->position) : std::vector<int>();
 }
 
-int SignalLevelIndex(int signal, bool shifted) {
-  constexpr int kThresholds[] = {4, 5, 7, 8, 10, 12, 13, 18, 22, 28, 34, 43, 53, 64, 81, 102, 128, 161, 202};
-  const auto reached = static_cast<int>(std::ranges::upper_bound(kThresholds, signal) - std::begin(kThresholds));
-  return (reached == 0 ? 0 : reached + 1) + (shifted ? 2 : 0);
-}
-
 }  // namespace plotvista

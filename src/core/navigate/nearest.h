@@ -14,7 +14,4 @@ std::vector<int> SortWaypointsByDistance(LatLon from);
 /// Empty without a current fix.
 std::vector<int> SortWaypointsByDistanceFromFix();
 
-/// The height of a satellite's bar for the receiver's signal value: 0, or 2 to 20; two more when `shifted`.
-int SignalLevelIndex(int signal, bool shifted = false);
-
 }  // namespace plotvista

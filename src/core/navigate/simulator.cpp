@@ -12,19 +12,20 @@
 #include "platform/threads/locks.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr float kAutomaticSpeed = 11.176F;  // 25 mph
+constexpr float kAutomaticSpeed = 25 * kMetresPerMile / kSecondsPerHour;
 constexpr auto kAutomaticHeading = static_cast<float>(ToRadians(135));
 constexpr double kLongestStep = 10;   // Seconds
 constexpr float kSteadyWithin = 500;  // Metres from the target
 constexpr int kStepsPerWobble = 21;
 constexpr float kSimulatedDop = 2;
 
-/// A statute mile in radians, at 1852 m to the minute of arc.
-constexpr double kMile = ToRadians(1609.344 / 1852 / 60);
+/// A statute mile in radians, at a nautical mile to the minute of arc.
+constexpr double kMile = ToRadians(kMetresPerMile / kMetresPerNauticalMile / 60);
 
 struct Corner {
   const char* name;

@@ -13,11 +13,12 @@
 #include "core/store/waypoint_store.h"
 #include "platform/threads/locks.h"
 #include "platform/time/gps_time_base.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr float kLeastSpacing = 18.52F;  // Metres
+constexpr float kLeastSpacing = 0.01 * kMetresPerNauticalMile;
 
 TrackBackState& State() { return TrackBackState::Instance(); }
 

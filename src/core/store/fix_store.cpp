@@ -8,12 +8,13 @@
 #include "core/store/track_log.h"
 #include "core/store/word_check.h"
 #include "platform/threads/locks.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
 constexpr double kLongestSmoothedStep = 10;  // Seconds
-constexpr double kLongestStep = 1609.344;    // Metres; anything longer is a jump
+constexpr double kLongestStep = kMetresPerMile;  // Anything longer is a jump
 constexpr std::size_t kCheckOffset = 120;
 
 FixStore& Store() { return FixStore::Instance(); }
@@ -142,7 +143,7 @@ bool InvalidateRecentFix(int age) {
 
 void ClearRecentFixes() {
   const Lock lock = LockGlobalData();
-  Store().recent = {};
+  for (int age = 0; age < kRecentFixCount; ++age) InvalidateRecentFix(age);
 }
 
 std::optional<VelocityRecord> GetVelocityRecord() {

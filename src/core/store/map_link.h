@@ -24,6 +24,8 @@ class MapLink : public Singleton<MapLink> {
   virtual bool CursorViewActive() const = 0;
 };
 
+inline bool CursorViewActive() { return MapLink::Exists() && MapLink::Instance().CursorViewActive(); }
+
 inline void NotifyMap(Flags<MapChange> changes) {
   if (MapLink::Exists()) MapLink::Instance().RequestMapRedraw(changes);
 }

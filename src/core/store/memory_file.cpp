@@ -61,8 +61,8 @@ bool StartDataStores(const std::function<void()>& applyLanguage) {
   CheckFixStore(regions[Region::CurrentFix]);
   CheckTrackLog(regions[Region::TrackLog]);
   CheckWaypointAndRouteStore(regions);
-  CheckUserDatums(regions[Region::UserDatums]);
-  CheckUserGrids(regions[Region::UserGrids], Text(TextId::EnterUserGrid));
+  ResetUserDatums(regions[Region::UserDatums]);
+  ResetUserGrids(regions[Region::UserGrids], Text(TextId::EnterUserGrid));
   InitStatusWord();
   State().valid = true;
   return static_cast<bool>(file);

@@ -21,7 +21,8 @@ struct Setting {
   int last = std::numeric_limits<int>::max();
 };
 
-/// The fields of the settings block. Offsets and widths are the format of MEMORY.DAT.
+/// The fields of the settings block. Offsets and widths are the format of MEMORY.DAT; the bytes between them are
+/// carried along.
 namespace setting {
 
 template <typename Enum>
@@ -40,6 +41,8 @@ constexpr std::array<Setting<NavFieldKind>, Count> PageFields(std::size_t offset
 
 inline constexpr Setting<int> Contrast{0x002, 2};
 inline constexpr auto BeeperMode = Choice(0x054, 4, BeeperMode::KeysAndAlarms);
+/// These three outlive a reset of the settings. The first two say that a position was typed in, and that the program
+/// has run.
 inline constexpr Setting<bool> PositionInitFlag{0x05C, 1};
 inline constexpr Setting<bool> StartedFlag{0x05D, 1};
 inline constexpr Setting<bool> ResetKeptFlag{0x05E, 1};
@@ -47,7 +50,6 @@ inline constexpr Setting<bool> ResetKeptFlag{0x05E, 1};
 inline constexpr Setting<int> Language{0x3F8, 4, 0, 9};
 inline constexpr Setting<bool> LanguageChosen{0x3FC, 1};
 inline constexpr auto StartKind = Choice(0x408, 4, StartKind::SkipSplash);
-inline constexpr auto SimulatorMode = Choice(0x024, 4, SimulatorMode::User);
 inline constexpr auto DataVolume = Choice(0x4C0, 4, DataVolume::Card);
 
 // Navigation pages
@@ -97,8 +99,6 @@ inline constexpr Setting<int> SecondaryFinnishPrecision{0x100, 4, 0, 2};
 inline constexpr Setting<int> PrimarySwedishPrecision{0x104, 4, 0, 2};
 inline constexpr Setting<int> SecondarySwedishPrecision{0x108, 4, 0, 2};
 inline constexpr auto UtmHemisphere = Choice(0x0C0, 4, Hemisphere::South);
-/// The projection of the user grid being set up.
-inline constexpr Setting<int> UserGridProjection{0x028, 4, 0, 4};
 inline constexpr auto ElevationMode = Choice(0x060, 4, ElevationMode::TwoD);
 
 // Units and time
@@ -130,11 +130,9 @@ inline constexpr Setting<int> ActiveRoute{0x13C, 2, -1, 19};
 
 inline constexpr Setting<bool> GpsFixAlarmOn{0x110, 1};
 inline constexpr Setting<float> ArrivalDistance{0x114, 4};
-inline constexpr Setting<float> AnchorDistance{0x118, 4};
 inline constexpr Setting<float> CrossTrackLimit{0x124, 4};
 /// 0 for off.
 inline constexpr Setting<float> PdopLimit{0x128, 4};
-inline constexpr Setting<int> AnchorPreset{0x12C, 4, 0, 6};
 inline constexpr Setting<int> ArrivalPreset{0x130, 4, 0, 6};
 inline constexpr Setting<int> CrossTrackPreset{0x134, 4, 0, 6};
 
@@ -143,7 +141,6 @@ inline constexpr Setting<int> CrossTrackPreset{0x134, 4, 0, 6};
 inline constexpr auto LinkProtocol = Choice(0x080, 4, LinkProtocol::Nmea);
 /// 1200, 4800, 9600, 19200, 57600 or 115200 baud.
 inline constexpr Setting<int> LinkBaudCode{0x088, 1, 0, 5};
-inline constexpr Setting<bool> LinkPortFlag{0x10C, 1};
 inline constexpr Setting<bool> NmeaOutputOn{0x08C, 1};
 inline constexpr Setting<std::string> NmeaPortName{0x090, 8};
 inline constexpr Setting<int> NmeaPortBaud{0x098, 4};
@@ -157,7 +154,6 @@ inline constexpr auto MapPrimaryUsage = Choice(0x010, 4, MapUsage::Marine);
 inline constexpr auto MapOrientation = Choice(0x144, 4, MapOrientation::NorthUp);
 inline constexpr Setting<int> MapDetail{0x148, 4, 0, 4};
 inline constexpr Setting<bool> ShowWaypoints{0x14D, 1};
-inline constexpr Setting<int> PositionViewSetting{0x150, 4};
 inline constexpr Setting<bool> ShowTrackLines{0x154, 4};
 /// Degrees by which the heading must change before the map turns.
 inline constexpr Setting<int> MapRotationThreshold{0x158, 2};
@@ -167,7 +163,6 @@ inline constexpr Setting<bool> ShowDepartDestLine{0x4BC, 1};
 inline constexpr Setting<bool> ShowPosDestLine{0x4BD, 1};
 inline constexpr Setting<bool> MapDataFieldsShown{0x3E8, 4};
 inline constexpr auto MapPaneMode = Choice(0x3F4, 4, MapPaneMode::TerrainProjection);
-inline constexpr Setting<int> LayerVisibilityOption{0x400, 4};
 inline constexpr Setting<int> DetailMapVolume{0x404, 4};
 inline constexpr Setting<std::string> DetailMapName{0x40C, 14};
 inline constexpr Setting<int> BaseMapVolume{0x424, 4};
@@ -176,7 +171,6 @@ inline constexpr Setting<std::string> WaypointIconSet{0x436, 14};
 inline constexpr Setting<std::string> RasterMapName{0x4E0, 14};
 inline constexpr Setting<int> RasterMapVolume{0x4F0, 4};
 inline constexpr Setting<int> FindByChoice{0x140, 4};
-inline constexpr Setting<int> SearchOption{0x3FD, 1};
 
 inline constexpr std::size_t kPoiCategoryCount = 512;
 
@@ -191,7 +185,6 @@ inline constexpr auto ReceiverMode = Choice(0x4A2, 2, ReceiverMode::PostProcessi
 inline constexpr Setting<bool> RealTimeFastMode{0x4A0, 2};
 inline constexpr Setting<int> RawDataInterval{0x44C, 1};
 inline constexpr Setting<std::string> ReceiverId{0x458, 6};
-inline constexpr Setting<bool> ReceiverIdFlag{0x45E, 2};
 inline constexpr Setting<std::string> PointName{0x460, 6};
 inline constexpr Setting<std::string> SiteDescription{0x466, 22};
 inline constexpr auto AntennaHeightType = Choice(0x47C, 2, AntennaHeightType::Vertical, AntennaHeightType::Slant);
@@ -201,15 +194,14 @@ inline constexpr Setting<double> AntennaPhaseCenterOffset{0x490, 8};
 /// Of the point to which a slant height is measured.
 inline constexpr Setting<double> AntennaShmpOffset{0x498, 8};
 inline constexpr Setting<int> BaseStationId{0x4A4, 2, 0, 4095};
-inline constexpr Setting<int> SurveySetupWord{0x4A6, 2};
 /// The two-digit year, the day of the year and the one or two session letters of the last raw-data file.
 inline constexpr Setting<int> RawFileYear{0x4A8, 2};
 inline constexpr Setting<int> RawFileDay{0x4AA, 2};
 inline constexpr Setting<std::string> RecordingSessionLetters{0x4AC, 6};
 inline constexpr auto SurveyKind = Choice(0x4B2, 2, SurveyKind::Stakeout, SurveyKind::Static);
+/// How a post-processed rover gets its first ambiguities.
 inline constexpr Setting<int> SurveyOption{0x4B4, 2};
 inline constexpr Setting<int> TimeOnSite{0x4B6, 2};
-inline constexpr Setting<int> SurveyWord3{0x4B8, 2};
 
 // Feature logging
 

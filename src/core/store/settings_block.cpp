@@ -14,15 +14,19 @@ void SetReservedBytes(SettingsBlock& block) {
       {0x0A0, {0xB6, 0x7E, 0xB2, 0x3D}},
       {0x0A8, {0x02, 0x00, 0x00, 0x00, 0x01}},
       {0x0BC, {0x00, 0x00, 0x16, 0x44}},
+      {0x10C, {0x01}},
       {0x10E, {0x01}},
+      {0x118, {0x00, 0x00, 0xFA, 0x43}},
       {0x360, {0x00, 0x00, 0xC0, 0x41}},
       {0x3D0, {0x40, 0x06}},
       {0x3D8, {0x0A, 0xD7, 0x23, 0x3D, 0x0A, 0xD7, 0x23, 0x3D, 0x64, 0x00, 0x64, 0x00, 0x00, 0x00, 0x01}},
       {0x3ED, {0x01}},
+      {0x3FD, {0x01}},
       {0x41C, {0x01, 0x00, 0x00, 0x00, 0x01}},
       {0x444, {0x01, 0x00, 0x00, 0x00, 0x01}},
       {0x44D, {0x1E, 0xFF, 0x00, 0x00, 0x00, 0x00, 0x00, 0x33, 0xC4, 0x31, 0x3E}},
-      {0x4BA, {0x5A}},
+      {0x4A6, {0x01}},
+      {0x4B8, {0x2C, 0x01, 0x5A}},
       {0x4C4, {0x01}},
   };
   for (const auto& [offset, bytes] : spans) std::ranges::copy(bytes, block.Field(offset, bytes.size()).begin());
@@ -73,13 +77,11 @@ void SetNavigationDefaults(SettingsBlock& block) {
   block.Set(setting::TrackMode, TrackMode::AutoCoarse);
   block.Set(setting::NavigationMode, NavigationMode::None);
   block.Set(setting::ActiveRoute, -1);
-  block.Set(setting::AnchorDistance, 500);
   block.Set(setting::CrossTrackLimit, 500);
 }
 
 void SetPortDefaults(SettingsBlock& block) {
   block.Set(setting::LinkBaudCode, 1);
-  block.Set(setting::LinkPortFlag, true);
   block.Set(setting::NmeaPortName, "COM1:");
   block.Set(setting::NmeaPortBaud, 9600);
   block.Set(setting::NmeaPortDataBits, 8);
@@ -96,7 +98,6 @@ void SetMapDefaults(SettingsBlock& block) {
     block.Set(shown, true);
   }
   std::ranges::fill(block.Field(setting::PoiVisibility(0).offset, setting::kPoiCategoryCount), 0xFF);
-  block.Set(setting::SearchOption, 1);
   block.Set(setting::DetailMapName, "detail00.imi");
   block.Set(setting::BaseMapVolume, kFirstPresentVolume);
   block.Set(setting::BaseMapName, "basemap.vxb");
@@ -113,10 +114,8 @@ void SetSurveyDefaults(SettingsBlock& block) {
   block.Set(setting::AntennaPhaseCenterOffset, 0.069);
   block.Set(setting::AntennaShmpOffset, 0.052);
   block.Set(setting::BaseStationId, 4095);
-  block.Set(setting::SurveySetupWord, 1);
   block.Set(setting::SurveyKind, SurveyKind::Static);
   block.Set(setting::TimeOnSite, 15);
-  block.Set(setting::SurveyWord3, 300);
   block.Set(setting::LogIntervalTime, 5);
   block.Set(setting::LogIntervalDistance, 10);
 }

@@ -10,6 +10,7 @@
 #include "core/store/status_word.h"
 #include "core/store/word_check.h"
 #include "platform/threads/locks.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -33,7 +34,8 @@ const AutomaticMode* AutomaticModeOf(TrackMode mode) {
 }
 
 double LargeUnitInMetres(DistanceUnit unit) {
-  return unit == DistanceUnit::NauticalMilesYards ? 1852 : unit == DistanceUnit::KilometresMetres ? 1000 : 1609.344;
+  if (unit == DistanceUnit::NauticalMilesYards) return kMetresPerNauticalMile;
+  return unit == DistanceUnit::KilometresMetres ? 1000 : kMetresPerMile;
 }
 
 double Square(double value) { return value * value; }

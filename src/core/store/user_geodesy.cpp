@@ -89,7 +89,7 @@ DatumRecord GetDisplayDatum(PositionDisplay display) {
   return *GetDatum(ReadSettings(field), display);
 }
 
-void CheckUserDatums(ByteSpan stored) {
+void ResetUserDatums(ByteSpan stored) {
   const Lock lock = LockGlobalData();
   if (HasValidWordCheck(stored, kDatumsCheckOffset)) {
     ByteReader in(stored, ByteOrder::Little);
@@ -99,7 +99,7 @@ void CheckUserDatums(ByteSpan stored) {
   }
 }
 
-void CheckUserGrids(ByteSpan stored, std::string_view defaultName) {
+void ResetUserGrids(ByteSpan stored, std::string_view defaultName) {
   const Lock lock = LockGlobalData();
   ByteReader in(stored, ByteOrder::Little);
   Store().grids = {ReadGrid(in), ReadGrid(in)};

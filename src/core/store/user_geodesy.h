@@ -24,9 +24,9 @@ std::optional<DatumRecord> GetDatum(int index, PositionDisplay display);
 /// The datum that the settings choose for the display.
 DatumRecord GetDisplayDatum(PositionDisplay display);
 
-/// Take over the stored pair, or start with the defaults when that is missing or damaged.
-void CheckUserDatums(ByteSpan stored);
-void CheckUserGrids(ByteSpan stored, std::string_view defaultName);
+/// At the start: both go to the stored pair, or to the defaults when that is missing or damaged.
+void ResetUserDatums(ByteSpan stored);
+void ResetUserGrids(ByteSpan stored, std::string_view defaultName);
 Bytes EncodeUserDatums();
 Bytes EncodeUserGrids();
 

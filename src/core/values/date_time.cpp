@@ -7,22 +7,15 @@
 #include "core/text/number_parse.h"
 #include "platform/time/gps_time_base.h"
 #include "texts/texts.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
-
-constexpr std::size_t kMonthNameLength = 3;
 
 std::string TwoDigits(int value) { return FormatNumber(value, "02"); }
 
 int TwoDigitsAt(std::string_view text, std::size_t start) {
   return static_cast<int>(ParseDigits(TextField(text, start, 2)));
-}
-
-std::string MonthName(int month) {
-  std::string name(Text(TextId::MonthJan + (month - 1)));
-  name.resize(kMonthNameLength, ' ');
-  return name;
 }
 
 bool UsesAmPm() { return ReadSettings(setting::TimeFormat) == TimeFormat::LocalAmPm; }
@@ -31,12 +24,16 @@ int DisplayZoneOffset() { return ShowsUtc() ? 0 : ReadSettings(setting::LocalUtc
 
 }  // namespace
 
+std::string MonthName(int month) {
+  std::string name(Text(TextId::MonthJan + (month - 1)));
+  name.resize(kMonthNameLength, ' ');
+  return name;
+}
+
 WeekTime GpsToDisplayTime(WeekTime gps) {
   // The nanoseconds of the UTC model would put a whole GPS second just before its UTC second.
   return UtcToLocal(gps + std::round(GetUtcMinusGps()), DisplayZoneOffset());
 }
-
-WeekTime DisplayTimeToGps(WeekTime shown) { return UtcToGps(LocalToUtc(shown, DisplayZoneOffset())); }
 
 DateTimeText FormatGpsDateTime(WeekTime gps) { return FormatCalendarDateTime(GpsToDisplayTime(gps)); }
 
@@ -58,7 +55,7 @@ std::string FormatProfileDateTime(WeekTime gps) {
 
 std::string FormatHoursMinutesSeconds(double seconds) {
   const int whole = static_cast<int>(std::fmin(std::fmax(seconds, 0), kLongestShownDuration));
-  return TwoDigits(whole / 3600) + ':' + TwoDigits(whole / 60 % 60) + ':' + TwoDigits(whole % 60);
+  return TwoDigits(whole / kSecondsPerHour) + ':' + TwoDigits(whole / kSecondsPerMinute % kMinutesPerHour) + ':' + TwoDigits(whole % kSecondsPerMinute);
 }
 
 EntryField BuildDateEntry(WeekTime shown) { return {FormatCalendarDateTime(shown).Date(), "jnsMMMsnn"}; }
@@ -67,7 +64,7 @@ std::optional<WeekTime> ParseDateEntry(std::string_view text) {
   const int day = TwoDigitsAt(text, 0);
   const int shortYear = TwoDigitsAt(text, 7);
   const int year = shortYear + (shortYear >= 80 ? 1900 : 2000);
-  for (int month = 1; month <= 12; ++month) {
+  for (int month = 1; month <= kMonthsPerYear; ++month) {
     if (TextField(text, 3, kMonthNameLength) == MonthName(month) && day >= 1 && day <= DaysInMonth(year, month)) {
       return CalendarToGpsTime({year, month, day});
     }
@@ -89,7 +86,7 @@ std::optional<int> ParseTimeEntry(std::string_view text) {
   } else if (hour > 24 || (hour == 24 && minute != 0)) {
     return std::nullopt;
   }
-  return (hour * 60 + minute) * 60;
+  return hour * kSecondsPerHour + minute * kSecondsPerMinute;
 }
 
 }  // namespace plotvista

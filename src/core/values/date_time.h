@@ -29,9 +29,13 @@ struct DateTimeText {
   std::string Date() const { return day + ' ' + month + ' ' + year; }
 };
 
-/// From GPS time to the time that is shown, which is local unless the time format is UTC; and back.
+inline constexpr int kMonthsPerYear = 12;
+inline constexpr int kMonthNameLength = 3;
+/// `month` is 1 to 12.
+std::string MonthName(int month);
+
+/// From GPS time to the time that is shown, which is local unless the time format is UTC.
 WeekTime GpsToDisplayTime(WeekTime gps);
-WeekTime DisplayTimeToGps(WeekTime shown);
 
 DateTimeText FormatGpsDateTime(WeekTime gps);
 /// For a time that is already in the zone to be shown.

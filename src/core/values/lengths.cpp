@@ -8,6 +8,7 @@
 #include "core/text/number_format.h"
 #include "core/text/number_parse.h"
 #include "core/values/units.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -80,7 +81,6 @@ std::optional<float> ParseAltitudeEntry(std::string_view text) {
 }
 
 std::string FormatSpeedField(std::optional<double> metresPerSecond) {
-  constexpr int kSecondsPerHour = 3600;
   const LengthUnit& unit = UnitOf(ReadSettings(setting::SpeedUnit));
   std::optional<std::string> number;
   if (metresPerSecond) number = FormatInFirstFit(unit.perMetre * *metresPerSecond * kSecondsPerHour, {"4.1", "3"});

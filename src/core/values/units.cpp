@@ -1,16 +1,17 @@
 #include "core/values/units.h"
 
 #include "core/text/unit_glyphs.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr LengthUnit kNauticalMile{1 / 1852.0, glyph::kNauticalMiles};
-constexpr LengthUnit kMile{1 / 1609.344, glyph::kMiles};
+constexpr LengthUnit kNauticalMile{1 / kMetresPerNauticalMile, glyph::kNauticalMiles};
+constexpr LengthUnit kMile{1 / kMetresPerMile, glyph::kMiles};
 constexpr LengthUnit kKilometre{0.001, glyph::kKilometres};
-constexpr LengthUnit kYard{1 / 0.9144, glyph::kYards};
-constexpr LengthUnit kFoot{1 / 0.3048, glyph::kFeet};
-constexpr LengthUnit kSurveyFoot{3937.0 / 1200, glyph::kFeet};
+constexpr LengthUnit kYard{1 / kMetresPerYard, glyph::kYards};
+constexpr LengthUnit kFoot{1 / kMetresPerFoot, glyph::kFeet};
+constexpr LengthUnit kSurveyFoot{1 / kMetresPerSurveyFoot, glyph::kFeet};
 constexpr LengthUnit kMetre{1, glyph::kMetres};
 
 /// In statute miles. The nautical row has the same number, and so shows up to about 1150 yards.

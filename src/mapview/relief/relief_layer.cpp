@@ -8,11 +8,11 @@
 #include "mapview/labels/label_segments.h"
 #include "mapview/labels/street_name_placer.h"
 #include "mapview/relief/relief_config.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr double kMetresPerFoot = 0.3048;
 /// Pixels. A shorter segment does not tell which way its contour runs.
 constexpr int kShortestLabelledSegment = 4;
 /// More than the image has pixels: only damaged heights or intervals get there.

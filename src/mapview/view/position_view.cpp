@@ -11,12 +11,13 @@
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "platform/time/gps_time_base.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
 constexpr double kOldestFixSeconds = 30;
-constexpr double kSlowestSpeed = 0.05 * 1852 / 3600;  // 0.05 knots
+constexpr double kSlowestSpeed = 0.05 * kKnot;
 constexpr float kLookAheadSeconds = 15;
 constexpr float kShortestLookAhead = 50;
 constexpr double kLookAheadCourseChange = ToRadians(1);

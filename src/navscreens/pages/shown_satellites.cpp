@@ -4,7 +4,7 @@
 #include <ranges>
 
 #include "base/text.h"
-#include "core/navigate/nearest.h"
+#include "core/values/signal_level.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "navscreens/pages/sbas_freshness.h"

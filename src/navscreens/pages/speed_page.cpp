@@ -7,6 +7,7 @@
 #include "core/store/settings.h"
 #include "core/values/units.h"
 #include "navscreens/pages/instrument_drawing.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -37,7 +38,6 @@ constexpr std::array<std::string_view, 4> kUnitNames = {"KT", "MPH", "KPH", ""};
 constexpr int FullScale(int unitsPerDivision) { return unitsPerDivision * kDivisions * kStepsPerUnit; }
 
 int ToDialSteps(float metresPerSecond) {
-  constexpr double kSecondsPerHour = 3600;
   const double perHour = metresPerSecond * kSecondsPerHour * UnitOf(ReadSettings(setting::SpeedUnit)).perMetre;
   return static_cast<int>(std::min<double>(FullScale(kUnitsPerDivision.back()), perHour * kStepsPerUnit));
 }

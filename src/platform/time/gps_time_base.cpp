@@ -3,6 +3,8 @@
 #include <cassert>
 #include <cmath>
 
+#include "base/measures.h"
+
 namespace plotvista {
 
 WeekTime GpsTimeBase::Now() const {
@@ -59,7 +61,7 @@ WeekTime GetGpsTimeFloat() {
 }
 
 int ComputeTimeZoneOffset(double localTimeOfDay, int step) {
-  constexpr int kWidestOffset = 13 * 3600;
+  constexpr int kWidestOffset = 13 * kSecondsPerHour;
   assert(step > 0);
   const int utcTimeOfDay = static_cast<int>(GpsToUtc(GetGpsTime()).seconds) % kSecondsPerDay;
   const int difference = static_cast<int>(localTimeOfDay) - utcTimeOfDay;

@@ -11,11 +11,11 @@
 #include "platform/time/gps_time_base.h"
 #include "receiver/host/transfer_sentence.h"
 #include "surveydata/site_id.h"
+#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr double kMetresPerFoot = 0.3048;
 // Metres; the limits themselves are refused.
 constexpr double kLowestAltitude = -200;
 constexpr double kHighestAltitude = 17500;

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "texts/texts.h"
+#include "core/values/date_time.h"
 
 namespace plotvista {
 namespace {
@@ -13,8 +14,6 @@ constexpr char kAnyCharacter = 'c';
 constexpr char kToggle = 't';
 constexpr char kHalfOfDay = 'u';
 constexpr char kMonth = 'M';
-constexpr int kMonthLength = 3;
-constexpr int kMonthCount = 12;
 
 struct CharacterMask {
   char letter;
@@ -46,7 +45,7 @@ const CharacterMask* FindMask(char letter) {
 
 /// 0 for a separator.
 int UnitLength(char mask) {
-  if (mask == kMonth) return kMonthLength;
+  if (mask == kMonth) return kMonthNameLength;
   if (mask == kHalfOfDay) return 2;
   return mask == kToggle || FindMask(mask) ? 1 : 0;
 }
@@ -67,15 +66,9 @@ char CycleCharacter(char character, const CharacterMask& mask, int direction) {
   return mask.letter == kAnyCharacter ? EnterAlphabet(character, direction) : character;
 }
 
-std::string MonthName(int index) {
-  std::string name(Text(TextId::MonthJan + (index + kMonthCount) % kMonthCount));
-  name.resize(kMonthLength, ' ');
-  return name;
-}
-
 std::string CycleMonth(const std::string& month, int direction) {
-  for (int index = 0; index < kMonthCount; ++index) {
-    if (MonthName(index) == month) return MonthName(index + direction);
+  for (int index = 0; index < kMonthsPerYear; ++index) {
+    if (MonthName(1 + index) == month) return MonthName(1 + (index + direction + kMonthsPerYear) % kMonthsPerYear);
   }
   return month;
 }

@@ -104,8 +104,6 @@ Menu MenuOf(ScreenKind kind) {
   return {kReceiverLines, kGeneralLines};
 }
 
-bool CursorViewActive() { return MapLink::Exists() && MapLink::Instance().CursorViewActive(); }
-
 /// The conditions that the shell can judge by itself. A command's owner may have registered a further one.
 bool Suits(CommandId command, ScreenKind kind) {
   switch (command) {

@@ -36,7 +36,7 @@ TEST(Settings, EachKindOfValueComesBackAndLeavesItsNeighboursAlone) {
   EXPECT_EQ(ReadSettings(setting::RawDataInterval), 200);
   EXPECT_EQ(ReadSettings(setting::PdopLimit), 6.9F);
   EXPECT_EQ(ReadSettings(setting::ReceiverId), "TOO L");
-  EXPECT_FALSE(ReadSettings(setting::ReceiverIdFlag));
+  EXPECT_EQ(ReadSettings(Setting<int>{setting::ReceiverId.offset + setting::ReceiverId.width, 2}), 0);
   EXPECT_EQ(ReadSettings(setting::PageMask).ToBits(), 0x102);
   EXPECT_EQ(ReadSettings(setting::DataPageFields[4]), NavFieldKind::Eta);
   EXPECT_TRUE(ReadSettings(setting::PoiVisibility(510)));

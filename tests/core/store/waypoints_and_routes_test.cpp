@@ -5,6 +5,7 @@
 #include "core/navigate/nearest.h"
 #include "tests/support/core/recording_map.h"
 #include "tests/support/core/test_core.h"
+#include "core/values/signal_level.h"
 
 namespace plotvista::test {
 namespace {

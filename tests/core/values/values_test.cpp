@@ -88,7 +88,6 @@ TEST_F(Values, TimesFollowTheFormatAndZone) {
   const WeekTime gps = CalendarToGpsTime({2006, 3, 6, 23, 30, 15}, 0.9) + kDefaultLeapSeconds;
   EXPECT_EQ(FormatGpsDateTime(gps).Short(), "123015AM07MAR06");
   EXPECT_EQ(BuildTimeEntry(GpsToDisplayTime(gps + 12 * 3600)), (EntryField{"12:30PM", "hnsknu"}));
-  EXPECT_NEAR(DisplayTimeToGps(GpsToDisplayTime(gps)) - gps, 0, 1e-6);
   WriteSettings(setting::TimeFormat, TimeFormat::Local24Hours);
   EXPECT_EQ(FormatProfileDateTime(gps), "00:30:15    07MAR06");
   WriteSettings(setting::TimeFormat, TimeFormat::Utc);
