@@ -35,6 +35,7 @@ enum class CommandId {
   HideMapInfo,
   CustomizeMap,
   RouteProfile,
+  ResetTrip,
 
   Setup,
   Tips,

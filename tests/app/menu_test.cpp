@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/support/app/test_app.h"
+#include "core/store/fix_store.h"
 
 namespace plotvista::test {
 namespace {
@@ -38,6 +39,21 @@ TEST_F(ApplicationMenuThreads, HasEveryLineAndEachOpensSomething) {
     EXPECT_TRUE(line == "Exit" ? !IsRunning() : screen.Picture() != page) << line;
     EXPECT_EQ(Exit(), Application::Outcome::Ended) << line;
   }
+}
+
+TEST_F(ApplicationMenuThreads, ResetsTheTripOdometerWhereItIsShownOnceTheUserAgrees) {
+  TestScreen& screen = StartAtPage(PageId::Speed);
+  for (const double second : {100, 110}) {
+    ProcessSolutionFix({.time = {2450, second}, .mode = FixMode::ThreeD}, {.north = 50, .speed = 50});
+  }
+  for (const auto& [answer, metres] : {std::pair{"No", 500}, {"Yes", 0}}) {
+    screen.Press(Key::Menu);
+    screen.Choose("Reset Trip");
+    screen.ExpectTidy("app-reset-trip");
+    screen.TapText(answer);
+    EXPECT_EQ(GetTripStatistics().tripOdometer, metres);
+  }
+  EXPECT_EQ(GetTripStatistics().odometer, 500);
 }
 
 }  // namespace

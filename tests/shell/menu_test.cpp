@@ -56,7 +56,8 @@ TEST_F(Menu, HasTheLinesOfEachKindInOrder) {
   const std::pair<ScreenKind, std::string> menus[] = {
       {ScreenKind::DataFieldPage,
        survey + "File Manager|New Job|Open Job|Close Job|New Feature|Current Job|Repeat Feature|Offset|" +
-           "Logging Interval|Mark|GOTO|Routes|Projection|Vert. Profile|Setup|Customize|Tips on...|About...|Exit"},
+           "Logging Interval|Mark|GOTO|Routes|Projection|Vert. Profile|Setup|Customize|Reset Trip|Tips on...|" +
+           "About...|Exit"},
       {ScreenKind::EmptyRoute, "Create New Rte|Save Trk to Rte"},
       {ScreenKind::ActiveRoute, "Deactivate Route|Select Leg|" + stored},
       {ScreenKind::InactiveRoute, "Activate Route|" + stored},

@@ -7,8 +7,22 @@
 #include "navscreens/pages/road_page.h"
 #include "navscreens/pages/sat_status_page.h"
 #include "navscreens/pages/speed_page.h"
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
 
 namespace plotvista {
+namespace {
+
+bool ShowsTripOdometer() {
+  const PageId page = ReadSettings(setting::CurrentPage);
+  return page == PageId::Position || page == PageId::Speed;
+}
+
+void AskToResetTrip() {
+  if (AskQuestion(TextId::AskResetTrip, TextId::Warning)) ResetTripOdometer();
+}
+
+}  // namespace
 
 void RegisterNavigationPages(Shell& shell) {
   shell.RegisterPage<SatStatusPage>(PageId::SatelliteStatus);
@@ -20,6 +34,7 @@ void RegisterNavigationPages(Shell& shell) {
   shell.RegisterPage<RoadPage>(PageId::Road);
   shell.RegisterPage<DataPage>(PageId::Data);
   shell.RegisterPage<SpeedPage>(PageId::Speed);
+  shell.RegisterCommand(CommandId::ResetTrip, AskToResetTrip, ShowsTripOdometer);
 }
 
 }  // namespace plotvista

@@ -48,6 +48,7 @@ constexpr MenuLine kNavigationLines[] = {
     {CommandId::HideMapInfo, TextId::HideMapInfo},
     {CommandId::CustomizeMap, TextId::Customize},
     {CommandId::Customize, TextId::Customize},
+    {CommandId::ResetTrip, TextId::ResetTrip},
     {CommandId::Tips, TextId::TipsOn},
     kAbout,
     kExit,
@@ -116,7 +117,8 @@ bool Suits(CommandId command, ScreenKind kind) {
     case CommandId::ShowMapInfo:
     case CommandId::HideMapInfo:
     case CommandId::CustomizeMap: return kind == ScreenKind::MapPage;
-    case CommandId::Customize: return kind == ScreenKind::DataFieldPage;
+    case CommandId::Customize:
+    case CommandId::ResetTrip: return kind == ScreenKind::DataFieldPage;
     case CommandId::ActivateRoute: return kind == ScreenKind::InactiveRoute;
     case CommandId::DeactivateRoute:
     case CommandId::SelectLeg: return kind == ScreenKind::ActiveRoute;
