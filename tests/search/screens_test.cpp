@@ -47,7 +47,7 @@ TEST_F(SearchScreens, ListWaypointsByNameAndByDistanceAndGoToOne) {
   screen.Press({Key::Enter, Key::Enter});
   screen.ExpectTexts({"No Objects Found"});
 
-  screen.Press(Key::Escape, 2);
+  screen.Press(Key::Escape, 3);  // The notice, the typing, the entry
   screen.TapText("Nearest");
   screen.Choose("User Waypoint");
   EXPECT_EQ(screen.ListRows(), (Rows{"WALL", "CAMP", "well"}));

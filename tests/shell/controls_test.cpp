@@ -88,6 +88,7 @@ TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.TapText("13.60");
   screen.TapText("9");
   EXPECT_EQ(field.GetText(), "913.60");
+  EXPECT_EQ(field.GetCursor(), 1);
   screen.Press(Key::Escape);
   EXPECT_EQ(field.GetText(), " 13.60");
   EXPECT_THAT(ends, ElementsAre(true, false));
@@ -127,6 +128,11 @@ TEST_F(Controls, ComboBoxReportsTheChosenId) {
   screen.Press({Key::Enter, Key::Up, Key::Escape});
   EXPECT_EQ(upper.SelectedId(), 30);
   EXPECT_THAT(chosen, ElementsAre(30));
+
+  upper.SetPromptText("Choose");
+  EXPECT_EQ(upper.GetText(), "Choose");
+  upper.SetPromptText(std::nullopt);
+  EXPECT_EQ(upper.GetText(), "Unknown");
 
   EXPECT_EQ(lower.GetText(), "");
   screen.Tap(lower.Bounds().Centre());

@@ -172,8 +172,13 @@ TEST_F(Popups, TextEntryDeliversOnEnterOnly) {
   screen.ExpectTidy("shell-text-entry");
   screen.Type("main street");
   screen.Press(Key::Enter);
-  screen.Open<TextEntryPopup>("Name", 8, "KEPT", note);
+  KitEditString& field = screen.Open<TextEntryPopup>("Name", 8, "KEPT", note).Field();
+  screen.Type("typo");
   screen.Press(Key::Escape);
+  ASSERT_EQ(screen.FocusedText(), "KEPT");
+  EXPECT_EQ(field.GetMarkEnd() - field.GetMarkStart(), 4);
+  screen.Press(Key::Escape);
+  EXPECT_FALSE(screen.Front<TextEntryPopup>());
   screen.Open<TextEntryPopup>("Name", 10, "twelve chars", note);
   screen.Press(Key::Enter);
   screen.Open<TextEntryPopup>("Name", 200, "", note);

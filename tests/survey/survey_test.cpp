@@ -121,7 +121,7 @@ TEST_F(SurveyTest, BadEntriesAreRefusedAndChangeNothing) {
   for (const auto& [row, text, message] : entries) {
     Enter(row, text);
     Dismiss(message);
-    screen.Press(Key::Escape);
+    screen.Press(Key::Escape, screen.Front<TextEntryPopup>() ? 2 : 1);
   }
   EXPECT_EQ(ReadSettings(setting::PointName), "0001");
   EXPECT_EQ(ReadSettings(setting::ReceiverId), "1234");

@@ -15,16 +15,26 @@ constexpr Rect kNote{9, 86, 230, 140};
 TextEntryPopup::TextEntryPopup(KitText title, int lengthLimit, std::string_view initial, Receiver onEnter, KitText note)
     : TitledDialog(std::move(title)),
       field_(Add<KitEditString>(kField, "", std::clamp(lengthLimit, 0, kLongestText))),
+      initial_(std::ssize(initial) <= std::min(lengthLimit, kLongestText) ? initial : ""),
       onEnter_(std::move(onEnter)) {
-  if (std::ssize(initial) <= std::min(lengthLimit, kLongestText)) field_.SetText(initial);
-  field_.SelectAll();
+  ShowInitialText();
   Add<KitLabel>(kNote, std::move(note), TextStyle{.font = theme::kBodyFont, .multiline = true});
 }
 
 bool TextEntryPopup::OnKey(Key key) {
-  if (key != Key::Enter) return TitledDialog::OnKey(key);
-  Accept();
+  if (key == Key::Enter) {
+    Accept();
+  } else if (key == Key::Escape && field_.GetText() != initial_) {
+    ShowInitialText();
+  } else {
+    return TitledDialog::OnKey(key);
+  }
   return true;
+}
+
+void TextEntryPopup::ShowInitialText() {
+  field_.SetText(initial_);
+  field_.SelectAll();
 }
 
 void TextEntryPopup::Accept() {

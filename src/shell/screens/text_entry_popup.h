@@ -8,7 +8,8 @@
 
 namespace plotvista {
 
-/// A whole screen for typing one free text, with the input panel. Esc cancels.
+/// A whole screen for typing one free text, with the input panel. Esc takes back what was typed; with nothing to take
+/// back, it cancels.
 class TextEntryPopup : public TitledDialog {
  public:
   static constexpr int kLongestText = 119;
@@ -28,7 +29,10 @@ class TextEntryPopup : public TitledDialog {
   virtual void Accept();
 
  private:
+  void ShowInitialText();
+
   KitEditString& field_;
+  std::string initial_;
   Receiver onEnter_;
 };
 

@@ -258,7 +258,7 @@ TEST_F(FieldDayTest, JobNamesAreChecked) {
     Screen().ExpectTexts({refusal});
     Screen().Press(Key::Enter);
   }
-  Screen().Press(Key::Escape);
+  Screen().Press(Key::Escape, 2);
   Menu("Open Job");
   Screen().Choose("job1.qpj");
   Screen().ExpectTexts({"open file", "job1.qpj"});
