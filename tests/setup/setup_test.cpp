@@ -22,6 +22,8 @@
 #include "tests/support/maps/map_members.h"
 #include "tests/support/receiver/link_spies.h"
 #include "tests/support/shell/test_shell.h"
+#include "core/navigate/simulator.h"
+#include "core/values/headings.h"
 
 namespace plotvista::test {
 namespace {
@@ -162,6 +164,8 @@ TEST_F(SetupTest, TheSimulatorsHeadingIsTypedAsThePagesShowIt) {
   Enter("Heading", {"1600"});
   screen.ExpectTidy("setup-simulator");
   EXPECT_NEAR(Simulator::Instance().options.heading, kHalfPi + GetMagneticVariation(capeTown), 0.001);
+  Enter("Heading", {"6400"});
+  screen.ExpectTexts({"Heading Invalid"});
 }
 
 TEST_F(SetupTest, StorageNeedsACardAndClearingNeedsAYes) {

@@ -40,7 +40,7 @@ bool UsesMils() { return ReadSettings(setting::AngleUnit) == AngleUnit::Mils; }
 /// Metres, in the unit that the text ends with.
 double ParseDistance(std::string_view text) {
   const DistanceUnits& units = UnitsOf(ReadSettings(setting::DistanceUnit));
-  return ParseLeadingNumber(text) / (text.ends_with(units.small.glyph) ? units.small : units.large).perMetre;
+  return double{ParseDecimalText(text)} / (text.ends_with(units.small.glyph) ? units.small : units.large).perMetre;
 }
 
 /// Radians from true north.
