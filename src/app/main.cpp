@@ -5,13 +5,13 @@
 
 #include "app/application.h"
 #include "kit/input/keypad.h"
+#include "kit/system_message.h"
 #include "platform/device.h"
 #include "platform/display/unattended_display.h"
 #include "platform/display/window_display.h"
 #include "platform/process.h"
 #include "platform/termination_signals.h"
 #include "shell/startup/splash_picture.h"
-#include "kit/system_message.h"
 
 namespace plotvista {
 namespace {

@@ -66,7 +66,6 @@ class KitWidget {
   /// From back to front.
   std::vector<KitWidget*> Children() const;
 
-
   Rect Bounds() const { return bounds_; }
   /// The part that is free for content.
   virtual Rect Client() const;

@@ -11,7 +11,6 @@ namespace plotvista {
 /// wants move the focus through the controls, round and round.
 class KitWindow : public KitWidget {
  public:
-
   explicit KitWindow(Rect bounds = kScreenRect, Frame frame = Frame::None);
 
   /// Handles messages until this window, which is on the desktop, is destroyed or the program ends. The caller may

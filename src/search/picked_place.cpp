@@ -7,9 +7,6 @@
 namespace plotvista {
 namespace {
 
-/// The kind of a route point whose waypoint was made for the route, and goes with it.
-constexpr std::uint16_t kFoundPoint = 1;
-
 /// So that a round trip, or a second route, does not fill the user's list with copies.
 std::optional<int> FindWaypointMadeFor(const SearchHit& hit) {
   for (const int slot : GetSortedWaypointList()) {
@@ -40,7 +37,7 @@ bool HandOverHit(const SearchHit& hit, WaypointFinder::Purpose purpose, const Wa
   std::optional<int> slot = lasting ? FindWaypointMadeFor(hit) : ChooseTemporarySlot();
   if (!lasting || !slot) slot = CreateWaypointRecord(slot, PlaceOnTerrain(hit.position), hit.name);
   if (!slot) return false;
-  receiver({*slot, kFoundPoint});
+  receiver({*slot, RoutePointKind::Found});
   if (!lasting) DeleteWaypoint(*slot);
   return true;
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/measures.h"
 #include "base/text.h"
 #include "core/navigate/simulator.h"
 #include "core/store/fix_store.h"
@@ -8,7 +9,6 @@
 #include "core/values/headings.h"
 #include "core/values/units.h"
 #include "setup/setup_pages.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "tests/support/app/test_app.h"
 #include "core/store/fix_store.h"
+#include "tests/support/app/test_app.h"
 
 namespace plotvista::test {
 namespace {

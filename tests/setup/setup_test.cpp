@@ -22,8 +22,6 @@
 #include "tests/support/maps/map_members.h"
 #include "tests/support/receiver/link_spies.h"
 #include "tests/support/shell/test_shell.h"
-#include "core/navigate/simulator.h"
-#include "core/values/headings.h"
 
 namespace plotvista::test {
 namespace {

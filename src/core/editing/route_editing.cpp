@@ -69,10 +69,11 @@ void DeleteUnlessNeeded(int slot) {
   if (!IsWaypointOnAnyWay(slot)) DeleteWaypoint(slot);
 }
 
-void DeleteFlaggedRouteWaypoints(const RoutePoints& points) {
+void DeleteFoundWaypoints(const RoutePoints& points) {
   for (const RoutePointRef& point : points) {
     const std::optional<WaypointRecord> waypoint = GetWaypoint(point.slot);
-    if (point.kind != 0 && waypoint && waypoint->kind == WaypointKind::Marked) DeleteUnlessNeeded(point.slot);
+    const bool found = point.kind != RoutePointKind::User;
+    if (found && waypoint && waypoint->kind == WaypointKind::Marked) DeleteUnlessNeeded(point.slot);
   }
 }
 
@@ -157,7 +158,7 @@ void DeleteRoute(int route) {
   const Lock lock = LockGlobalData();
   const RoutePoints points = GetRoutePoints(route);
   EmptyRoute(route);
-  DeleteFlaggedRouteWaypoints(points);
+  DeleteFoundWaypoints(points);
   DeleteUnusedTrackBackWaypoints();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
 #include "core/fields/status_texts.h"
@@ -18,7 +19,6 @@
 #include "core/values/lengths.h"
 #include "core/values/units.h"
 #include "platform/time/gps_time_base.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -125,7 +125,9 @@ std::string TripDistanceText(double metres) {
 
 double AverageSpeedOf(const TripStatistics& trip) { return trip.movingTime > 0 ? trip.distance / trip.movingTime : 0; }
 
-std::string TimerText(int seconds) { return FormatNumber(seconds / kSecondsPerMinute, "02") + ':' + FormatNumber(seconds % kSecondsPerMinute, "02"); }
+std::string TimerText(int seconds) {
+  return FormatNumber(seconds / kSecondsPerMinute, "02") + ':' + FormatNumber(seconds % kSecondsPerMinute, "02");
+}
 
 std::string StopwatchText(const TripStatistics& trip) {
   const double running = trip.stopwatchStart ? GetGpsTimeDouble() - *trip.stopwatchStart : 0;

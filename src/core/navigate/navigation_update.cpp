@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "base/measures.h"
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
 #include "core/navigate/track_back.h"
@@ -10,7 +11,6 @@
 #include "core/store/waypoint_store.h"
 #include "platform/threads/locks.h"
 #include "platform/time/gps_time_base.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -19,7 +19,7 @@ constexpr float k500Feet = 500 * kMetresPerFoot;
 constexpr float k200Feet = 200 * kMetresPerFoot;
 constexpr float kTenNauticalMiles = 10 * kMetresPerNauticalMile;
 constexpr float kSlowestForEstimates = 0.2 * kKnot;
-constexpr float kNearestForEstimates = 20;           // Metres
+constexpr float kNearestForEstimates = 20;  // Metres
 
 /// The chain of legs being followed, whichever kind it is, and the place in it.
 class Course {

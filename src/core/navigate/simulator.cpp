@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "base/measures.h"
 #include "core/geodesy/ellipsoid.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
@@ -12,7 +13,6 @@
 #include "platform/threads/locks.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

@@ -4,6 +4,7 @@
 #include <ranges>
 #include <utility>
 
+#include "base/measures.h"
 #include "base/text.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
@@ -13,7 +14,6 @@
 #include "core/store/waypoint_store.h"
 #include "platform/threads/locks.h"
 #include "platform/time/gps_time_base.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "core/store/track_log.h"
 #include "core/store/word_check.h"
 #include "platform/threads/locks.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {
 
-constexpr double kLongestSmoothedStep = 10;  // Seconds
+constexpr double kLongestSmoothedStep = 10;      // Seconds
 constexpr double kLongestStep = kMetresPerMile;  // Anything longer is a jump
 constexpr std::size_t kCheckOffset = 120;
 

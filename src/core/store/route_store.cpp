@@ -40,7 +40,7 @@ bool AppendLeg(RouteRecord& record, const RouteLeg& leg, RoutePointRef from, Rou
 
 void MarkWaypoints(int route, bool used) {
   for (const RoutePointRef& point : Routes()[route].points) {
-    if (point.kind == 0) SetWaypointUse(point.slot, UsedByRoute(route), used);
+    if (point.kind == RoutePointKind::User) SetWaypointUse(point.slot, UsedByRoute(route), used);
   }
 }
 
@@ -52,7 +52,7 @@ Bytes EncodeRoute(RouteRecord record) {
   Bytes stored;
   ByteWriter out(stored, ByteOrder::Little);
   for (const RoutePointRef& point : record.points) {
-    out.U16(point.kind);
+    out.U16(static_cast<std::uint16_t>(point.kind));
     out.I16(static_cast<std::int16_t>(point.slot));
   }
   for (const RouteLeg& leg : record.legs) {
@@ -72,7 +72,7 @@ RouteRecord DecodeRoute(ByteSpan stored) {
   RouteRecord record;
   ByteReader in(stored, ByteOrder::Little);
   while (!record.points.full()) {
-    const std::uint16_t kind = in.U16();
+    const RoutePointKind kind{in.U16()};
     record.points.push_back({.slot = in.I16(), .kind = kind});
   }
   while (!record.legs.full()) record.legs.push_back({in.F32(), in.F32(), in.F32()});

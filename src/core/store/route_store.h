@@ -21,10 +21,14 @@ inline constexpr int kMaxRoutePoints = kMaxRouteLegs + 1;
 /// Metres; a leg must be longer.
 inline constexpr float kShortestRouteLeg = 0.5F;
 
+enum class RoutePointKind : std::uint16_t {
+  User = 0,
+  Found = 1,  ///< The waypoint was made from a search result. It goes with the route, which does not protect it.
+};
+
 struct RoutePointRef {
   int slot = 0;
-  /// 0 for a waypoint of the user's. A search result has another kind, and the route does not protect it.
-  std::uint16_t kind = 0;
+  RoutePointKind kind = RoutePointKind::User;
 
   bool operator==(const RoutePointRef&) const = default;
 };

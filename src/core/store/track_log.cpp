@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/fix_store.h"
 #include "core/store/map_link.h"
@@ -10,7 +11,6 @@
 #include "core/store/status_word.h"
 #include "core/store/word_check.h"
 #include "platform/threads/locks.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

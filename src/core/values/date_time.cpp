@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "base/measures.h"
 #include "core/store/settings.h"
 #include "core/text/number_format.h"
 #include "core/text/number_parse.h"
 #include "platform/time/gps_time_base.h"
 #include "texts/texts.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {
@@ -55,7 +55,8 @@ std::string FormatProfileDateTime(WeekTime gps) {
 
 std::string FormatHoursMinutesSeconds(double seconds) {
   const int whole = static_cast<int>(std::fmin(std::fmax(seconds, 0), kLongestShownDuration));
-  return TwoDigits(whole / kSecondsPerHour) + ':' + TwoDigits(whole / kSecondsPerMinute % kMinutesPerHour) + ':' + TwoDigits(whole % kSecondsPerMinute);
+  return TwoDigits(whole / kSecondsPerHour) + ':' + TwoDigits(whole / kSecondsPerMinute % kMinutesPerHour) + ':' +
+         TwoDigits(whole % kSecondsPerMinute);
 }
 
 EntryField BuildDateEntry(WeekTime shown) { return {FormatCalendarDateTime(shown).Date(), "jnsMMMsnn"}; }

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/settings.h"
 #include "core/text/number_format.h"
 #include "core/text/number_parse.h"
 #include "core/values/units.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

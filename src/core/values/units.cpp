@@ -1,7 +1,7 @@
 #include "core/values/units.h"
 
-#include "core/text/unit_glyphs.h"
 #include "base/measures.h"
+#include "core/text/unit_glyphs.h"
 
 namespace plotvista {
 namespace {

@@ -9,7 +9,6 @@ class KitTextButton : public KitLabel {
  public:
   KitTextButton(Rect bounds, KitText text, std::function<void()> action);
 
-
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
   bool OnTap(Point point) override;

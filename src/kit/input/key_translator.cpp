@@ -3,7 +3,6 @@
 #include <string_view>
 #include <utility>
 
-
 namespace plotvista {
 namespace {
 
@@ -41,9 +40,7 @@ Key LookUp(VirtualKey physical, bool inputPanelShown) {
 
 Key KeyTranslator::Translate(const DisplayEvent& event, bool inputPanelShown) {
   switch (event.kind) {
-    case DisplayEvent::Kind::KeyDown:
-      ++repeatCount_;
-      return TranslateVirtualKey(event.key, true, inputPanelShown);
+    case DisplayEvent::Kind::KeyDown: ++repeatCount_; return TranslateVirtualKey(event.key, true, inputPanelShown);
     case DisplayEvent::Kind::KeyUp:
       repeatCount_ = 0;
       TranslateVirtualKey(event.key, false, inputPanelShown);

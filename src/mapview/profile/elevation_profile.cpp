@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "base/text.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/settings.h"

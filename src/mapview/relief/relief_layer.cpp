@@ -4,11 +4,11 @@
 #include <cmath>
 #include <map>
 
+#include "base/measures.h"
 #include "core/store/settings.h"
 #include "mapview/labels/label_segments.h"
 #include "mapview/labels/street_name_placer.h"
 #include "mapview/relief/relief_config.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

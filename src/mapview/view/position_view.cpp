@@ -5,13 +5,13 @@
 #include <utility>
 
 #include "base/angles.h"
+#include "base/measures.h"
 #include "core/navigate/navigation.h"
 #include "core/navigate/track_back.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "platform/time/gps_time_base.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

@@ -1,5 +1,7 @@
 #include "navscreens/pages/register_pages.h"
 
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
 #include "navscreens/pages/compass_page.h"
 #include "navscreens/pages/data_page.h"
 #include "navscreens/pages/large_data_page.h"
@@ -7,8 +9,7 @@
 #include "navscreens/pages/road_page.h"
 #include "navscreens/pages/sat_status_page.h"
 #include "navscreens/pages/speed_page.h"
-#include "core/store/fix_store.h"
-#include "core/store/settings.h"
+#include "shell/screens/message_boxes.h"
 
 namespace plotvista {
 namespace {

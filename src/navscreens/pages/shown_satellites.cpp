@@ -4,9 +4,9 @@
 #include <ranges>
 
 #include "base/text.h"
-#include "core/values/signal_level.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
+#include "core/values/signal_level.h"
 #include "navscreens/pages/sbas_freshness.h"
 #include "platform/time/gps_time_base.h"
 #include "receiver/stores/ephemeris_store.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
+#include "base/measures.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/values/units.h"
 #include "navscreens/pages/instrument_drawing.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

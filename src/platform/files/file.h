@@ -53,7 +53,6 @@ class File {
   std::uint64_t Size() const;
   bool AtEnd() const { return position_ >= Size(); }
 
-
   /// Whether the last failed write failed for lack of space.
   bool RanOutOfSpace() const { return ranOutOfSpace_; }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "base/measures.h"
 #include "base/text.h"
 #include "core/store/waypoint_icons.h"
 #include "core/store/waypoint_store.h"
@@ -11,7 +12,6 @@
 #include "platform/time/gps_time_base.h"
 #include "receiver/host/transfer_sentence.h"
 #include "surveydata/site_id.h"
-#include "base/measures.h"
 
 namespace plotvista {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "texts/texts.h"
 #include "core/values/date_time.h"
+#include "texts/texts.h"
 
 namespace plotvista {
 namespace {

@@ -39,6 +39,8 @@ TEST_F(AlarmTest, ANoticeComesOnceAndOnlyWhileItsAlarmIsActive) {
   RaiseNoSdCardAlarm();
   EXPECT_EQ(TakeNotices().size(), 2);
   EXPECT_EQ(GetActiveAlarms().size(), 2);
+  UpdateAntennaShortAlarm(true);
+  EXPECT_THAT(TakeNotices(), ElementsAre("ALARM: EXTERNAL ANTENNA SHORT!"));
 }
 
 TEST_F(AlarmTest, AnArrivalNamesItsWaypoint) {

@@ -134,8 +134,8 @@ TEST_F(Editing, RemovingAWaypointLeavesOtherRoutesAlone) {
 }
 
 TEST_F(Editing, ADeletedRouteTakesItsOwnWaypointsAlong) {
-  const RoutePointRef found{*CreateWaypointRecord({}, {Offset(kHome, 0, 100)}, "Found"), 1};
-  const RoutePointRef shared{*CreateWaypointRecord({}, {Offset(kHome, 0, 200)}, "Shared"), 1};
+  const RoutePointRef found{*CreateWaypointRecord({}, {Offset(kHome, 0, 100)}, "Found"), RoutePointKind::Found};
+  const RoutePointRef shared{*CreateWaypointRecord({}, {Offset(kHome, 0, 200)}, "Shared"), RoutePointKind::Found};
   const RoutePointRef trail{AddTestWaypoint("T01P01", Offset(kHome, 0, 300))};
   const int lookalike = AddTestWaypoint("T01P01X", kHome);
   ReplaceRoutePoints(0, {{0}, found, shared, trail});

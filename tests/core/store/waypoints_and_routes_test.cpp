@@ -3,9 +3,9 @@
 
 #include "core/navigate/clear_memory.h"
 #include "core/navigate/nearest.h"
+#include "core/values/signal_level.h"
 #include "tests/support/core/recording_map.h"
 #include "tests/support/core/test_core.h"
-#include "core/values/signal_level.h"
 
 namespace plotvista::test {
 namespace {
@@ -110,7 +110,7 @@ TEST_F(RouteTest, BadLegsAreRefusedAndAnAbandonedRouteLeavesNothing) {
 
 TEST_F(RouteTest, AWaypointIsProtectedWhileAnyRouteUsesIt) {
   AddTestRoute(0, {a, b});
-  BuildRoute(1, std::vector<RoutePointRef>{{b}, {.slot = c, .kind = 1}});
+  BuildRoute(1, std::vector<RoutePointRef>{{b}, {.slot = c, .kind = RoutePointKind::Found}});
   ClearRoute(0);
   EXPECT_TRUE(DeleteWaypoint(a));
   EXPECT_FALSE(DeleteWaypoint(b));

@@ -155,7 +155,7 @@ TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
 TEST_F(WaypointScreens, DeletingWarnsOfEveryWayThatLeadsThrough) {
   const int found = *CreateWaypointRecord({}, {kMuseum}, "Found by a search");
   const int target = AddAt("TARGET", 50, 0);
-  ASSERT_TRUE(ReplaceRoutePoints(0, {{AddAt("A", 100, 0)}, {found, 1}, {AddAt("B", 200, 0)}}));
+  ASSERT_TRUE(ReplaceRoutePoints(0, {{AddAt("A", 100, 0)}, {found, RoutePointKind::Found}, {AddAt("B", 200, 0)}}));
   ASSERT_TRUE(GoToWaypoint(target));
   for (const int slot : {found, target}) {
     for (const Answer second : {Answer::No, Answer::Yes}) {
