@@ -21,7 +21,8 @@ EntryFormat<float> HeadingFormat() {
     const std::string text = FormatHeading(heading, variation);
     return EntryField{text, std::string(std::ranges::count_if(text, IsDigit), 'n') + 's'};
   };
-  return {build, [variation](std::string_view text) { return ParseHeadingEntry(text, variation); }, TextId::HeadingInvalid};
+  return {build, [variation](std::string_view text) { return ParseHeadingEntry(text, variation); },
+          TextId::HeadingInvalid};
 }
 
 class SimulatorScreen : public FormScreen {

@@ -47,6 +47,14 @@ TEST(DeviceClock, IsAnOffsetFromTheMachineInAHalfHourZone) {
   EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2450, 604800 - 19800 + 2}));
 }
 
+TEST(GpsTimeBase, RunsFromAFixedTimeUntilItIsSet) {
+  ManualClock clock;
+  const GpsTimeBase base(clock);
+  clock.Advance(2s);
+  EXPECT_FALSE(base.IsSet());
+  EXPECT_EQ(GetGpsTime(), GpsTimeBase::kUnsetTime + 2);
+}
+
 TEST(GpsTimeBase, RunsWithElapsedTimeNotWithRefreshes) {
   test::TestDevice device;
   SetGpsTimeBase({2450, 604798.5});
@@ -57,10 +65,6 @@ TEST(GpsTimeBase, RunsWithElapsedTimeNotWithRefreshes) {
   EXPECT_EQ(ReadTickCounter(), 2560U);
   EXPECT_EQ(GetGpsTimeDouble(), (WeekTime{2451, 5.5}));
   EXPECT_EQ(GetGpsTime(), (WeekTime{2451, 6}));
-
-  GpsTimeBase::Instance().Reset();
-  EXPECT_FALSE(GpsTimeBase::Instance().IsSet());
-  EXPECT_EQ(GetGpsTime(), GpsTimeBase::kUnsetTime);
 }
 
 TEST(GpsTimeBase, TakesLeapSecondsFromTheBestSource) {

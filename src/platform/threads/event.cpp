@@ -10,11 +10,6 @@ void Event::Set() {
   changed_.notify_all();
 }
 
-void Event::Reset() {
-  const std::lock_guard lock(mutex_);
-  set_ = false;
-}
-
 bool Event::Wait(const std::stop_token& stop) {
   const std::stop_callback onStop(stop, [this] { WakeWaiters(); });
   std::unique_lock lock(mutex_);

@@ -12,7 +12,6 @@ namespace plotvista {
 class Event {
  public:
   void Set();
-  void Reset();
 
   /// True when the event was set; false when `stop` was requested first.
   bool Wait(const std::stop_token& stop);

@@ -29,12 +29,6 @@ bool GpsTimeBase::IsSet() const {
   return setting_.has_value();
 }
 
-void GpsTimeBase::Reset() {
-  const std::lock_guard lock(mutex_);
-  setting_.reset();
-  setAt_ = clock_.Now();
-}
-
 void GpsTimeBase::SetUtcModel(const std::optional<UtcModel>& model) {
   const std::lock_guard lock(mutex_);
   model_ = model;

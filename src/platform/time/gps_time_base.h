@@ -32,9 +32,8 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
   WeekTime NowInWholeSeconds() const;
 
   void Set(WeekTime gps);
-  /// Whether the clock has been set since the start or the last `Reset`.
+  /// Whether the clock has been set since the start.
   bool IsSet() const;
-  void Reset();
 
   /// The stored model, if there is a valid one.
   void SetUtcModel(const std::optional<UtcModel>& model);
