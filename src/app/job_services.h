@@ -4,7 +4,9 @@
 #include "receiver/host/route_sentences.h"
 #include "receiver/host/waypoint_sentences.h"
 #include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/base_output.h"
 #include "surveydata/antenna.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 
@@ -13,7 +15,10 @@ class JobServices final : public JobSurroundings {
  public:
   // The recorder raises an alarm of its own when it cannot make its file.
   void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
-  void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
+  // A survey and a base station record into the same file as a job, and close it themselves when they end.
+  void StopRawDataSession() override {
+    if (!TheSurveyState().sessionOpen && !TheBaseOutput().IsRunning()) TheRawDataRecorder().StopRawDataSession();
+  }
 
   // A line that is refused leaves the job and the other lines usable.
   void ImportWaypoint(std::string_view fields) override { ParseWaypointSentence(fields); }

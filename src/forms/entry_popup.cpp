@@ -38,7 +38,7 @@ void EntryPopup::GoOnFrom(std::size_t line) {
   for (const SipTextField* field : fields_) texts.push_back(field->GetText());
   const Refusal refusal = accept_(texts);
   if (!refusal) return Destroy();
-  ShowMessage(*refusal, refusalTitle);
+  ShowMessage(*refusal, TextId::Error);
   if (!IsDestroyed()) fields_.front()->PlaceInputPanel();
 }
 

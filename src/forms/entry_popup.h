@@ -21,8 +21,6 @@ class EntryPopup : public TitledDialog {
   /// `heading` stands above the fields, a line for each "$".
   EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept, std::string_view heading = {});
 
-  KitText refusalTitle = TextId::Error;
-
  private:
   void GoOnFrom(std::size_t line);
 

@@ -22,8 +22,8 @@ bool IsJobOpen() { return Job() != nullptr; }
 bool IsFeatureCurrent() { return Job() && Job()->logger.GetCurrentFeature(); }
 
 std::optional<std::string> TypeNameOf(const ActiveJob& job, std::optional<FeatureId> id) {
-  const FeatureIndexEntry* const feature = job.container.features.Find(id);
-  return feature ? std::optional<std::string>(job.container.TypeOf(*feature).name) : std::nullopt;
+  const FeatureType* const type = job.FindTypeOf(id);
+  return type ? std::optional<std::string>(type->name) : std::nullopt;
 }
 
 std::optional<FeatureId> GoToTarget() { return Job() ? Job()->grid.GridTargetFeature() : std::nullopt; }
@@ -51,13 +51,12 @@ void RegisterJobOnMap(MapPlugins& map) {
   map.selectJobFeature = [](const MapWorld& world, Point pixel) -> std::optional<std::string> {
     ActiveJob* const job = Job();
     if (!job) return std::nullopt;
-    job->selectedFeature = FindFeatureAt(*job, world, pixel);
+    SelectFeatureAt(*job, world, pixel);
     return TypeNameOf(*job, job->selectedFeature);
   };
   map.showSelectedFeature = [] {
     const ActiveJob* const job = Job();
-    if (IsFeatureCurrent()) return ShowCurrentFeature();
-    if (job && job->container.features.Find(job->selectedFeature)) {
+    if (job && !IsFeatureCurrent() && job->container.features.Find(job->selectedFeature)) {
       TheDesktop().Add<FeatureLoggingScreen>(*job->selectedFeature);
     }
   };

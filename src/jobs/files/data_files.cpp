@@ -50,6 +50,14 @@ std::vector<FileListEntry> ListDataFilesThat(Volume volume, std::predicate<FileL
   return files;
 }
 
+bool CopyFileToSdCard(const std::string& name) {
+  const Folder& card = VolumeFolder(Volume::Card);
+  // What is logged into a file that has been replaced would be lost.
+  if (card.IsInUse(name) || !VolumeFolder(Volume::Internal).CopyTo(name, card)) return false;
+  ClearArchiveAttribute(name, Volume::Internal);
+  return true;
+}
+
 }  // namespace
 
 bool HasExtension(std::string_view name, std::string_view extension) {
@@ -117,13 +125,7 @@ bool HasRoomOnSdCard(const std::vector<FileListEntry>& files) {
 }
 
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
-  const Folder& card = VolumeFolder(Volume::Card);
-  for (const FileListEntry& file : files) {
-    // What is logged into a file that has been replaced would be lost.
-    if (card.IsInUse(file.name) || !VolumeFolder(Volume::Internal).CopyTo(file.name, card)) return false;
-    ClearArchiveAttribute(file.name, Volume::Internal);
-  }
-  return true;
+  return std::ranges::all_of(files, CopyFileToSdCard, &FileListEntry::name);
 }
 
 }  // namespace plotvista

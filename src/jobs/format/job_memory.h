@@ -3,7 +3,8 @@
 #include <cstdint>
 
 // A job's size is limited by a count of fixed charges, which is the same on every machine and never falls while the job
-// is open. Logging stops in time for the job to stay within it, so that every job can be opened again.
+// is open. Opening charges for what the job holds, not for what edits have replaced, and logging charges at least as
+// much for all that it adds. So logging stops in time for every job to be opened again.
 
 namespace plotvista::job_memory {
 

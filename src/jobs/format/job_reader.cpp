@@ -101,7 +101,6 @@ class Replay {
   }
 
   void Take(PointVertexRecord& record) {
-    job_.memoryCount += job_memory::kPoint;
     FeatureIndexEntry* const feature = CurrentFeature();
     if (!feature) return;
     if (level_->hasNewGeometry && feature->geometry->Shape() != FeatureShape::Point) {
@@ -111,13 +110,10 @@ class Replay {
     }
   }
 
-  void Take(LineVerticesRecord& record) {
-    AddPart(FeatureShape::Line, {std::move(record.vertices), record.length}, job_memory::kLinePart);
-  }
+  void Take(LineVerticesRecord& record) { AddPart(FeatureShape::Line, {std::move(record.vertices), record.length}); }
 
   void Take(AreaVerticesRecord& record) {
-    AddPart(FeatureShape::Area, {std::move(record.outline.vertices), record.outline.length, record.area},
-            job_memory::kAreaPart);
+    AddPart(FeatureShape::Area, {std::move(record.outline.vertices), record.outline.length, record.area});
   }
 
   /// The other records are for the office.
@@ -128,10 +124,9 @@ class Replay {
     job_.types.push_back(std::move(type));
   }
 
-  void AddPart(FeatureShape shape, FeatureGeometry::Part part, int charge) {
+  void AddPart(FeatureShape shape, FeatureGeometry::Part part) {
     FeatureIndexEntry* const feature = CurrentFeature();
     if (!feature) return;
-    job_.memoryCount += charge + part.vertices.size() * job_memory::kVertex;
     if (level_->hasNewGeometry && feature->geometry->Shape() != FeatureShape::Point) {
       feature->geometry->AddPart(std::move(part));
     } else {
@@ -149,6 +144,16 @@ class Replay {
   Level* level_ = levels_.data();
   int lastMarkerNumber_ = FeatureMarker::kDeleteLast;
 };
+
+std::uint64_t ChargeFor(const FeatureGeometry& geometry) {
+  if (geometry.Shape() == FeatureShape::Point) return job_memory::kPoint;
+  const int perPart = geometry.Shape() == FeatureShape::Area ? job_memory::kAreaPart : job_memory::kLinePart;
+  std::uint64_t charge = 0;
+  for (const FeatureGeometry::Part& part : geometry.Parts()) {
+    charge += perPart + part.vertices.size() * job_memory::kVertex;
+  }
+  return charge;
+}
 
 /// Whether the bytes that could not be read are no more than one record whose writing was interrupted. `in` stands
 /// where the reading of that record stopped.
@@ -175,9 +180,12 @@ std::optional<LoadedJob> ReadJob(ByteSpan file) {
   std::size_t end = in.Position();
   while (std::optional<JobRecord> record = ReadJobRecord(in, file)) {
     replay.Take(std::move(*record), std::exchange(end, in.Position()));
-    if (job.memoryCount >= job_memory::kLimit) return std::nullopt;
   }
   replay.EndOfWriting();
+  for (const FeatureIndexEntry& feature : job.features.Entries()) {
+    if (feature.geometry) job.memoryCount += ChargeFor(*feature.geometry);
+  }
+  if (job.memoryCount >= job_memory::kLimit) return std::nullopt;
   job.ReserveFeatures(JobContainer::kRoomForNewFeatures);
   if (IsUnfinishedRecord(file.subspan(end), in)) loaded.appendPosition = end;
   return loaded;

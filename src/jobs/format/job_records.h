@@ -152,7 +152,7 @@ struct PointOffsetRecord {
 
 struct LineOffsetRecord {
   static constexpr std::uint8_t kType = 16;
-  std::int16_t side = -1;  ///< 1 or -1.
+  std::int16_t side = -1;  ///< 1 for right, -1 for left.
   double horizontal = 0;
   double vertical = 0;
 };

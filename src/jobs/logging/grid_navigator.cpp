@@ -53,6 +53,7 @@ bool GridNavigator::CreateGrid(int typeIndex) {
     if (!id) break;
     if (count++ == 0) firstPoint_ = *id;
   }
+  logger_.StorePlannedPoints();
   walk_.emplace(grid, count);
   currentPoint_ = 0;
   return count > 0 && logger_.ResumeFeature(firstPoint_);
@@ -75,22 +76,25 @@ void GridNavigator::GoToNextGridPoint() {
   if (!walk_) return;
   const std::optional<int> point = walk_->Next(currentPoint_, [this](int candidate) { return IsVisited(candidate); });
   if (!point) return;
-  if (const std::optional<LatLon> position = PointPosition(job_.features.Find(IdOf(*point)))) {
-    GoToFeature(IdOf(*point), *position);
-  }
+  const FeatureIndexEntry* const feature = job_.features.Find(IdOf(*point));
+  if (const std::optional<LatLon> position = PointPosition(feature)) StartGoTo(feature, *position);
 }
 
-void GridNavigator::GoToFeature(std::optional<FeatureId> id, LatLon cursor) {
+void GridNavigator::GoToSelectedFeature(std::optional<FeatureId> selected, LatLon cursor) {
   EndGridNavigation();
-  const FeatureIndexEntry* const feature = job_.features.Find(id);
-  targetPosition_ = PointPosition(feature).value_or(cursor);
+  const FeatureIndexEntry* const feature = job_.features.Find(selected);
+  StartGoTo(feature, PointPosition(feature).value_or(cursor));
+}
+
+void GridNavigator::StartGoTo(const FeatureIndexEntry* feature, LatLon position) {
+  targetPosition_ = position;
   PutWaypoint({.name = feature ? job_.TypeOf(*feature).name.View() : Text(TextId::MapPosTitle),
                .position = targetPosition_,
                .timeStamp = ToTimeStamp(GetGpsTime()),
                .kind = WaypointKind::Marked},
               kMapPointSlot);
   GoToWaypoint(kMapPointSlot);
-  target_ = id;
+  target_ = feature ? std::optional(feature->id) : std::nullopt;
   currentPoint_ = feature ? PointOf(feature->id) : -1;
 }
 

@@ -20,15 +20,14 @@ class GridNavigator {
   /// made so far stay. False when there is none.
   bool CreateGrid(int typeIndex);
 
-  /// Of the grid made last in this job, since it was opened.
-  bool IsGridPoint(FeatureId id) const { return walk_ && PointOf(id) >= 0 && PointOf(id) < walk_->PointCount(); }
+  /// These know only of a grid that was made since the job was opened.
   bool HasGrid() const { return walk_.has_value(); }
   bool HasUnvisitedPoints() const;
 
   /// Starts no go-to when all are visited.
   void GoToNextGridPoint();
   /// To a point feature itself; for another feature, or none, to `cursor`.
-  void GoToFeature(std::optional<FeatureId> id, LatLon cursor);
+  void GoToSelectedFeature(std::optional<FeatureId> selected, LatLon cursor);
   void EndGridNavigation();
 
   /// The feature that the go-to leads to; none once the user has cancelled that, or chosen another target.
@@ -38,6 +37,7 @@ class GridNavigator {
   int PointOf(FeatureId id) const { return static_cast<int>(id) - static_cast<int>(firstPoint_); }
   FeatureId IdOf(int point) const { return FeatureId{static_cast<int>(firstPoint_) + point}; }
   bool IsVisited(int point) const;
+  void StartGoTo(const FeatureIndexEntry* feature, LatLon position);
 
   JobContainer& job_;
   JobLogger& logger_;

@@ -73,7 +73,7 @@ bool JobLogger::StartFeature(int typeIndex, bool nested) {
 
 bool JobLogger::ResumeFeature(FeatureId id) {
   const Lock lock = LockGlobalData();
-  if (full_ || !file_.stream || !job_.features.Find(id)) return false;
+  if (full_ || !file_.stream || file_.stream->HasFailed() || !job_.features.Find(id)) return false;
   if (IsNested() && slots_[0].feature == id) EndFeature();
   if (Slot().feature == id) return true;
   EnterLevel(level_);
@@ -81,6 +81,7 @@ bool JobLogger::ResumeFeature(FeatureId id) {
   FeatureIndexEntry& feature = *job_.features.Find(id);
   feature.updated = true;
   TakeIntoSlot(feature, file_.LoadFeatureValues(feature, job_.TypeOf(feature)));
+  Slot().resumed = true;
   newFeatureCurrent_ = false;
   return true;
 }
@@ -119,7 +120,7 @@ bool JobLogger::StartLogging() {
 
   // While the receiver stands still each fix replaces the last vertex, so this period needs one of its own.
   if (GetAveragingStart() && feature->geometry && feature->geometry->Shape() != FeatureShape::Point) {
-    ExtendOutline(*feature->geometry, ToJobVertex(fix->position), /*replaceLast=*/false);
+    ExtendOutline(slot, *feature->geometry, ToJobVertex(fix->position));
     if (slot.accumulator) Measure(*feature->geometry, *slot.accumulator, fix->position);
   }
   return true;
@@ -158,10 +159,10 @@ void JobLogger::LogFix() {
 void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
   std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
   if (!geometry) return;
-  if (geometry->Shape() == FeatureShape::Point) {
+  if (geometry->Shape() == FeatureShape::Point || GetAveragingStart()) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
   } else {
-    ExtendOutline(*geometry, ToJobVertex(fix.position), /*replaceLast=*/GetAveragingStart().has_value());
+    ExtendOutline(slot, *geometry, ToJobVertex(fix.position));
   }
   if (slot.accumulator) Measure(*geometry, *slot.accumulator, fix.position);
 
@@ -169,8 +170,9 @@ void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
   if (beeper == BeeperMode::Alarms || beeper == BeeperMode::KeysAndAlarms) Beep();
 }
 
-void JobLogger::ExtendOutline(FeatureGeometry& geometry, JobVertex vertex, bool replaceLast) {
-  if (replaceLast) return geometry.MoveLastVertex(vertex);
+void JobLogger::ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex) {
+  // A part that came from the file was charged for the vertices that it had, not for the room of a whole part.
+  if (slot.resumed) job_.memoryCount += job_memory::kVertex;
   if (const FeatureGeometry::Part& last = geometry.LastPart(); last.vertices.size() + 1 >= kVerticesPerPart) {
     job_.memoryCount += ChargeForPart(geometry.Shape()) + (geometry.Parts().size() == 1 ? job_memory::kMultiPart : 0);
     geometry.AddPart({{last.vertices.back()}, last.length, last.area});
@@ -204,7 +206,8 @@ bool JobLogger::EndFeature() {
   if (feature->geometry && feature->geometry->Shape() == FeatureShape::Area && slot.accumulator) {
     CloseArea(*feature->geometry, *slot.accumulator);
   }
-  WriteValuesAndGeometry(*feature, slot.values);
+  WriteFeatureValues(*feature, slot.values);
+  WriteGeometry(*feature);
   const bool stored = file_.stream->Flush();
 
   slot.feature.reset();
@@ -236,7 +239,7 @@ bool JobLogger::RepeatLastFeature() {
   PauseLogging();
 
   const FeatureIndexEntry& last = job_.features.Entries().back();
-  AttributeValues values = ReadFeatureValues(last.id);
+  AttributeValues values = ReadFeatureRecords(last.id);
   if (!StartFeature(last.typeIndex, backFromNested_ && Current())) return false;
   Slot().values = std::move(values);
   return StartLogging();
@@ -244,7 +247,7 @@ bool JobLogger::RepeatLastFeature() {
 
 void JobLogger::RepeatAttributes(FeatureId source) {
   const Lock lock = LockGlobalData();
-  if (CanRepeatAttributes(source)) Slot().values = ReadFeatureValues(source);
+  if (CanRepeatAttributes(source)) Slot().values = ReadFeatureRecords(source);
 }
 
 std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex vertex) {
@@ -256,8 +259,14 @@ std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex ver
   feature.geometry.emplace(vertex);
   job_.memoryCount += job_memory::kPoint;
   WriteMarker(feature);
-  WriteValuesAndGeometry(feature, DefaultValues(job_.types[typeIndex].attributes));
+  WriteFeatureValues(feature, DefaultValues(job_.types[typeIndex].attributes));
+  WriteGeometry(feature);
   return feature.id;
+}
+
+void JobLogger::StorePlannedPoints() {
+  const Lock lock = LockGlobalData();
+  if (file_.stream && !file_.stream->Flush()) CheckSpace(false);
 }
 
 void JobLogger::WriteMarker(const FeatureIndexEntry& feature) {
@@ -266,13 +275,16 @@ void JobLogger::WriteMarker(const FeatureIndexEntry& feature) {
       FeatureMarker{static_cast<std::uint16_t>(job_.features.NumberOf(feature)), static_cast<std::uint16_t>(typeWord)});
 }
 
-void JobLogger::WriteValuesAndGeometry(FeatureIndexEntry& feature, const AttributeValues& values) {
+void JobLogger::WriteFeatureValues(FeatureIndexEntry& feature, const AttributeValues& values) {
   JobStream& stream = *file_.stream;
   feature.valuePosition = stream.Position();
   for (const AttributeValue& value : values) stream.Write(ToRecord(value));
   stream.Write(SkippedBlockRecord{});
+}
+
+void JobLogger::WriteGeometry(const FeatureIndexEntry& feature) {
   if (!feature.geometry) return;
-  for (JobRecord& part : feature.geometry->ToRecords()) stream.Write(std::move(part));
+  for (JobRecord& part : feature.geometry->ToRecords()) file_.stream->Write(std::move(part));
 }
 
 bool JobLogger::CheckSpace(bool forNewFeature) {

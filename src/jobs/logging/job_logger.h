@@ -27,7 +27,8 @@ class JobLogger {
 
   /// These two need the file open for appending, and first end a feature that is current at their level.
   bool StartFeature(int typeIndex, bool nested = false);
-  /// Vertices added now change neither the feature's length nor its area, and an area is not closed again.
+  /// Vertices added now change neither the feature's length nor its area, and an area is not closed again. Refused
+  /// after a failed write, when the file may not have the feature's values yet.
   bool ResumeFeature(FeatureId id);
 
   /// Without a valid fix at this moment, a new feature gets no vertices in this period.
@@ -42,8 +43,10 @@ class JobLogger {
   /// Copies the values of a feature of the same type into the current one.
   void RepeatAttributes(FeatureId source);
 
-  /// Stores a whole point with default values, without a fix. The caller flushes.
+  /// Writes a whole point with default values, without a fix.
   std::optional<FeatureId> AddPlannedPoint(int typeIndex, JobVertex vertex);
+  /// Puts those points on the storage medium. A failure makes the logger full.
+  void StorePlannedPoints();
 
   /// After each new current fix.
   void LogFix();
@@ -55,8 +58,6 @@ class JobLogger {
   bool HasLoggedFix() const;
   int TimeOnPointSeconds() const;
   bool IsNested() const { return level_ > 0; }
-  /// The feature ended last was a nested one.
-  bool IsBackFromNested() const { return backFromNested_; }
   /// Logging has been stopped for good, for lack of room or after a failed write.
   bool IsFull() const;
   bool CanNest() const;
@@ -65,7 +66,7 @@ class JobLogger {
   bool CanRepeatAttributes(std::optional<FeatureId> source) const;
 
   /// Those being edited for a feature that is current at either level; else those in the file.
-  AttributeValues ReadFeatureValues(FeatureId id) const;
+  AttributeValues ReadFeatureRecords(FeatureId id) const;
   /// For the current feature; `value` must be of the attribute's kind.
   void SetValue(int attribute, AttributeValue value);
 
@@ -77,6 +78,7 @@ class JobLogger {
     std::optional<FeatureId> feature;
     bool logging = false;
     bool fixLogged = false;
+    bool resumed = false;
     WeekTime start;
     Offsets offsets;
     AttributeValues values;
@@ -93,9 +95,10 @@ class JobLogger {
   void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
   void AddVertex(LoggingSlot& slot, const FixRecord& fix);
-  void ExtendOutline(FeatureGeometry& geometry, JobVertex vertex, bool replaceLast);
+  void ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex);
   void WriteMarker(const FeatureIndexEntry& feature);
-  void WriteValuesAndGeometry(FeatureIndexEntry& feature, const AttributeValues& values);
+  void WriteFeatureValues(FeatureIndexEntry& feature, const AttributeValues& values);
+  void WriteGeometry(const FeatureIndexEntry& feature);
 
   JobContainer& job_;
   JobFile& file_;
@@ -107,7 +110,7 @@ class JobLogger {
   bool full_ = false;
   bool repeatPossible_ = false;
   bool newFeatureCurrent_ = false;
-  bool backFromNested_ = false;
+  bool backFromNested_ = false;  ///< The feature ended last was a nested one.
 };
 
 }  // namespace plotvista

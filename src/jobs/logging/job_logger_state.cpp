@@ -38,14 +38,17 @@ bool JobLogger::CanNest() const {
   return !IsFull() && !IsNested() && Current() && job_.TypeOf(*Current()).HasVertices();
 }
 
-bool JobLogger::CanRepeatLastFeature() const { return !IsFull() && job_.features.Count() > 0 && repeatPossible_; }
+bool JobLogger::CanRepeatLastFeature() const {
+  return !IsFull() && repeatPossible_ && job_.features.Count() > 0 &&
+         job_.TypeOf(job_.features.Entries().back()).shape != FeatureShape::Grid;
+}
 
 bool JobLogger::CanRepeatAttributes(std::optional<FeatureId> source) const {
   const FeatureIndexEntry* const feature = job_.features.Find(source);
   return feature && Current() && feature->typeIndex == Current()->typeIndex;
 }
 
-AttributeValues JobLogger::ReadFeatureValues(FeatureId id) const {
+AttributeValues JobLogger::ReadFeatureRecords(FeatureId id) const {
   for (const LoggingSlot& slot : slots_) {
     if (slot.feature == id) return slot.values;
   }

@@ -8,8 +8,6 @@
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"
 #include "platform/threads/locks.h"
-#include "receiver/solution/base_output.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -26,12 +24,6 @@ std::optional<LoadedJob> Load(std::string_view fileName, Volume volume) {
   return bytes ? ReadJob(*bytes) : std::nullopt;
 }
 
-/// A survey and a base station record into the same file as a job, and close it themselves when they end.
-bool IsRawDataFileShared() {
-  return (SurveyState::Exists() && TheSurveyState().sessionOpen) ||
-         (BaseOutput::Exists() && TheBaseOutput().IsRunning());
-}
-
 }  // namespace
 
 ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings)
@@ -42,6 +34,11 @@ ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, 
       grid(container, logger),
       typeVisible(container.types.size(), true),
       claim_(OpenFileOnVolume(file.name, file.volume)) {}
+
+const FeatureType* ActiveJob::FindTypeOf(std::optional<FeatureId> id) const {
+  const FeatureIndexEntry* const feature = container.features.Find(id);
+  return feature ? &container.TypeOf(*feature) : nullptr;
+}
 
 JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {
   CloseJob();
@@ -117,7 +114,7 @@ bool JobStore::CloseJob() {
     stored = !job_->file.stream || job_->file.stream->Flush();
     job_.reset();
   }
-  if (!IsRawDataFileShared()) surroundings_.StopRawDataSession();
+  surroundings_.StopRawDataSession();
   WriteSettings(setting::TrackMode, trackMode_);
   WriteSettings(setting::TrackModeSaved, trackModeSaved_);
   return stored;

@@ -22,6 +22,9 @@ inline constexpr int kLongestJobName = 8;
 struct ActiveJob {
   ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings);
 
+  /// Null for no id, and for a deleted feature.
+  const FeatureType* FindTypeOf(std::optional<FeatureId> id) const;
+
   std::string name;
   JobContainer container;
   JobFile file;
@@ -73,6 +76,9 @@ class JobStore : public Singleton<JobStore> {
   TrackMode trackMode_{};
   TrackMode trackModeSaved_{};
 };
+
+/// Only while a job is open.
+inline ActiveJob& TheOpenJob() { return *JobStore::Instance().Job(); }
 
 /// "ROADS.QPJ" for the job "ROADS": at most 8 characters of the name.
 std::string JobFileNameOf(std::string_view jobName);

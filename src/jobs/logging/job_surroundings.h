@@ -9,7 +9,8 @@ class JobSurroundings {
  public:
   virtual ~JobSurroundings() = default;
 
-  /// A job in post-processing mode records raw data while its file is open. Neither does harm when repeated.
+  /// A job in post-processing mode records raw data while its file is open. Neither does harm when repeated,
+  /// and a recording that others need goes on.
   virtual void StartRawDataSession() = 0;
   virtual void StopRawDataSession() = 0;
 

@@ -20,6 +20,7 @@ constexpr int kWidestLine = 16;
 
 /// Pixels for one degree.
 constexpr double kLabelsAboveScale = 50;
+/// Features of several parts do not count towards it.
 constexpr int kCrowd = 17;
 constexpr int kLabelAbovePoint = 17;
 constexpr Point kLabelBesideVertex{2, -8};
@@ -49,7 +50,7 @@ int LineWidthOf(const FeatureType& type) {
   return type.lineWidth >= 1 && type.lineWidth <= kWidestLine ? type.lineWidth : FeatureTypeRecord().lineWidth;
 }
 
-void DrawOutline(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
+void DrawFeatureGeometry(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
                  const GridProjection& projection) {
   std::vector<Point> pixels;
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
@@ -129,7 +130,7 @@ void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointI
       if (!IsInMapArea(pixel)) continue;
       icons.DrawWaypointIcon(painter, pixel, FeatureIcon(type, feature.updated));
     } else {
-      DrawOutline(painter, *feature.geometry, type, projection);
+      DrawFeatureGeometry(painter, *feature.geometry, type, projection);
     }
     drawn.push_back(&feature);
   }
@@ -138,13 +139,14 @@ void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointI
   constexpr double kSameScale = 0.01;
   const double scale = world.View().DeterminantScale();
   const bool steady = std::abs(scale - std::exchange(lastScale_, scale)) <= kSameScale * scale;
-  if (scale <= kLabelsAboveScale || (!steady && std::ssize(drawn) >= kCrowd)) return;
+  const auto isOnePart = [](const FeatureIndexEntry* feature) { return feature->geometry->Parts().size() == 1; };
+  if (scale <= kLabelsAboveScale || (!steady && std::ranges::count_if(drawn, isOnePart) >= kCrowd)) return;
   for (const FeatureIndexEntry* feature : drawn) {
     DrawFeatureLabel(painter, *feature->geometry, job.container.TypeOf(*feature), projection);
   }
 }
 
-std::optional<FeatureId> FindFeatureAt(const ActiveJob& job, const MapWorld& world, Point pixel) {
+void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel) {
   const Lock lock = LockGlobalData();
   const JobVertex at = ScreenToVertex(world, pixel);
   const double tolerance = BlockDistance(at, ScreenToVertex(world, pixel + Point{kPickPixels, kPickPixels}));
@@ -160,7 +162,7 @@ std::optional<FeatureId> FindFeatureAt(const ActiveJob& job, const MapWorld& wor
       point = feature.id;
     }
   }
-  return point ? point : line;
+  job.selectedFeature = point ? point : line;
 }
 
 }  // namespace plotvista

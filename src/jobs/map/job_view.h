@@ -20,7 +20,8 @@ class JobView {
 /// The icon of a point in the waypoint icon set. An updated point has the one that follows its type's.
 int FeatureIcon(const FeatureType& type, bool updated);
 
-/// The nearest point within about four pixels of a pixel of the map image; else the newest line or outline there.
-std::optional<FeatureId> FindFeatureAt(const ActiveJob& job, const MapWorld& world, Point pixel);
+/// Selects the nearest point within about four pixels of a pixel of the map image; else the newest line or outline
+/// there; else nothing.
+void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel);
 
 }  // namespace plotvista

@@ -1,25 +1,31 @@
 #include "jobs/screens/alarms_screen.h"
 
-#include "jobs/screens/whole_number_entry.h"
+#include "jobs/screens/whole_number_popup.h"
 #include "shell/alarms/alarm_distance_list.h"
 
 namespace plotvista {
 namespace {
 
 constexpr int kHighestPdopLimit = 99;
+constexpr Rect kPdopArea{34, 100, 205, 219};
 
-void AskForPdopLimit() {
+int PdopLimit() {
   const float limit = ReadSettings(setting::PdopLimit);
-  AskForWholeNumber(TextId::Pdop, limit > 0 && limit <= kHighestPdopLimit ? static_cast<int>(limit) : 0, 0,
-                    kHighestPdopLimit, FormatPattern("$%s", {Text(TextId::ZeroMeansOff)}),
-                    [](int value) { WriteSettings(setting::PdopLimit, static_cast<float>(value)); });
+  return limit > 0 && limit <= kHighestPdopLimit ? static_cast<int>(limit) : 0;
 }
+
+class PdopLimitScreen : public WholeNumberPopup {
+ public:
+  PdopLimitScreen()
+      : WholeNumberPopup(kPdopArea, {.title = TextId::Pdop, .highest = kHighestPdopLimit, .note = TextId::ZeroMeansOff},
+                         PdopLimit(), [](int value) { WriteSettings(setting::PdopLimit, static_cast<float>(value)); }) {}
+};
 
 }  // namespace
 
 AlarmsScreen::AlarmsScreen() : FormScreen(TextId::Alarms) {
   AddAction(TextId::Arrival, [this] { ChooseArrivalDistance(); });
-  AddAction(TextId::Pdop, AskForPdopLimit);
+  AddAction(TextId::Pdop, [] { TheDesktop().Add<PdopLimitScreen>(); });
 }
 
 void AlarmsScreen::ChooseArrivalDistance() {

@@ -46,19 +46,28 @@ class AttributeMenuScreen : public TitledDialog {
   KitVerticalList* list_;
 };
 
-void EditNumber(const NumericAttributeDef& definition, NumericValue value, Store store) {
+EntryFormat<double> FormatOf(const NumericAttributeDef& definition) {
   const auto [lowest, highest] =
       std::minmax({Enterable(definition.minimum, -kLargestNumber), Enterable(definition.maximum, kLargestNumber)});
-  const EntryFormat<double> format = NumberFormat(lowest, highest, DecimalsOf(definition));
-  const auto accept = [format, store = std::move(store)](const std::vector<std::string>& texts) -> Refusal {
-    const std::optional<double> number = format.parse(texts.front());
-    if (!number) return format.refusal;
-    store(NumericValue{*number});
-    return std::nullopt;
-  };
-  TheDesktop().Add<EntryPopup>(TextId::AttributeValueTitle, std::vector{format.build(Enterable(value.value, 0))},
-                               accept, definition.name);
+  return NumberFormat(lowest, highest, DecimalsOf(definition));
 }
+
+class NumericAttributeScreen : public EntryPopup {
+ public:
+  NumericAttributeScreen(const NumericAttributeDef& definition, NumericValue value, Store store)
+      : EntryPopup(TextId::AttributeValueTitle, {FormatOf(definition).build(Enterable(value.value, 0))},
+                   StoreIfInRange(FormatOf(definition), std::move(store)), definition.name) {}
+
+ private:
+  static Accept StoreIfInRange(const EntryFormat<double>& format, Store store) {
+    return [format, store = std::move(store)](const std::vector<std::string>& texts) -> Refusal {
+      const std::optional<double> number = format.parse(texts.front());
+      if (!number) return format.refusal;
+      store(NumericValue{*number});
+      return std::nullopt;
+    };
+  }
+};
 
 }  // namespace
 
@@ -76,7 +85,7 @@ void EditAttributeValue(const AttributeDef& definition, const AttributeValue& va
   if (const auto* menu = std::get_if<MenuAttributeDef>(&definition)) {
     TheDesktop().Add<AttributeMenuScreen>(*menu, std::get<MenuValue>(value), std::move(store));
   } else if (const auto* numeric = std::get_if<NumericAttributeDef>(&definition)) {
-    EditNumber(*numeric, std::get<NumericValue>(value), std::move(store));
+    TheDesktop().Add<NumericAttributeScreen>(*numeric, std::get<NumericValue>(value), std::move(store));
   } else {
     const auto& text = std::get<TextAttributeDef>(definition);
     TheDesktop().Add<TextEntryPopup>(text.name, text.maximumLength, std::get<TextValue>(value).text,

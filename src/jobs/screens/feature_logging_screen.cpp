@@ -15,6 +15,7 @@ namespace plotvista {
 namespace {
 
 constexpr int kStatusBoxHeight = 69;
+constexpr int kGapAboveStatusBox = 4;
 
 struct AreaUnit {
   TextId name;
@@ -35,24 +36,17 @@ constexpr AreaUnit kAreaUnits[] = {
 };
 static_assert(std::size(kAreaUnits) == setting::AreaUnit.last + 1);
 
-ActiveJob& OpenJob() { return *JobStore::Instance().Job(); }
-
-std::string TypeNameOf(FeatureId feature) {
-  const JobContainer& container = OpenJob().container;
-  return std::string(container.TypeOf(*container.features.Find(feature)).name);
-}
-
 }  // namespace
 
 FeatureLoggingScreen::FeatureLoggingScreen(FeatureId feature)
-    : FeatureScreen(TypeNameOf(feature),
-                    OpenJob().logger.GetCurrentFeature() == feature ? TitleButton::None : TitleButton::Back),
+    : FeatureScreen(TheOpenJob().FindTypeOf(feature)->name,
+                    TheOpenJob().logger.GetCurrentFeature() == feature ? TitleButton::None : TitleButton::Back),
       feature_(feature),
       isCurrent_(job_.logger.GetCurrentFeature() == feature),
-      values_(job_.logger.ReadFeatureValues(feature)) {
+      values_(job_.logger.ReadFeatureRecords(feature)) {
   Rect body = Body();
   AddStatusBox(body.CutBottom(kStatusBoxHeight));
-  body.CutBottom(4);
+  body.CutBottom(kGapAboveStatusBox);
   AddAttributeList(body);
   if (isCurrent_) {
     AddLoggingButtons();
@@ -168,12 +162,12 @@ void FeatureLoggingScreen::Done() {
 
 void FeatureLoggingScreen::GoTo() {
   Destroy();
-  job_.grid.GoToFeature(feature_, TheMapView().ActivePosition());
+  job_.grid.GoToSelectedFeature(feature_, TheMapView().ActivePosition());
 }
 
 void ShowCurrentFeature() {
   CloseJobScreens();
-  if (const std::optional<FeatureId> feature = OpenJob().logger.GetCurrentFeature()) {
+  if (const std::optional<FeatureId> feature = TheOpenJob().logger.GetCurrentFeature()) {
     TheDesktop().Add<FeatureLoggingScreen>(*feature);
   } else {
     TheDesktop().Add<NewFeatureScreen>(NewFeatureScreen::Level::Outer);
@@ -182,7 +176,7 @@ void ShowCurrentFeature() {
 
 void EditFeature(FeatureId feature) {
   if (!ReopenJobForAppend()) return;
-  ActiveJob& job = OpenJob();
+  ActiveJob& job = TheOpenJob();
   if (job.logger.GetCurrentFeature() != feature) {
     if (!job.logger.ResumeFeature(feature)) return ShowError(FormatText(TextId::CannotUpdateFile, job.file.name));
     job.pendingLogFeature = feature;

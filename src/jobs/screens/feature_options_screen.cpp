@@ -19,9 +19,9 @@ void AskToDelete(JobLogger& logger, std::string_view typeName) {
 
 }  // namespace
 
-FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ListPopup(kArea, TextId::Options), list_(AddList()) {
+FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kArea, TextId::Options) {
   JobLogger& logger = job.logger;
-  const FeatureType& type = job.container.TypeOf(*job.container.features.Find(logger.GetCurrentFeature()));
+  const FeatureType& type = *job.FindTypeOf(logger.GetCurrentFeature());
   const auto withTypeName = [&type](TextId verb) { return FormatPattern("%s %s", {Text(verb), type.name}); };
 
   if (type.HasVertices() && logger.IsLoggingAnyLevel()) {
@@ -45,13 +45,6 @@ FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ListPopup(kArea, Te
   if (logger.CanDeleteCurrent()) {
     Offer(withTypeName(TextId::Delete), [&logger, &type] { AskToDelete(logger, type.name); });
   }
-}
-
-void FeatureOptionsScreen::Offer(KitText text, std::function<void()> action) {
-  list_.AddToEnd(std::move(text), [this, action = std::move(action)] {
-    Destroy();
-    action();
-  });
 }
 
 }  // namespace plotvista

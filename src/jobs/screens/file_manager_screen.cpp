@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/store/settings.h"
 #include "jobs/files/data_files.h"
+#include "jobs/screens/action_list_popup.h"
 #include "jobs/screens/please_wait.h"
 
 namespace plotvista {
@@ -110,17 +111,10 @@ void FileManagerScreen::DeleteAll() {
 
 void FileManagerScreen::ChooseWhatToCopy() {
   if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
-  auto& popup = TheDesktop().Add<ListPopup>(kCopyChoice, TextId::CopyTitle);
-  KitVerticalList& choices = popup.AddList();
-  const auto offer = [&](TextId text, std::function<void()> copy) {
-    choices.AddToEnd(text, [&popup, copy = std::move(copy)] {
-      popup.Destroy();
-      copy();
-    });
-  };
-  offer(TextId::AllFiles, [this] { CopyIfRoom(AllFilesToCopy()); });
-  offer(TextId::SelectedFile, [this] { Copy(FilesToCopyWith(SelectedFile().name)); });
-  offer(TextId::NewFiles, [this] { CopyIfRoom(NewFilesToCopy()); });
+  auto& choices = TheDesktop().Add<ActionListPopup>(kCopyChoice, TextId::CopyTitle);
+  choices.Offer(TextId::AllFiles, [this] { CopyIfRoom(AllFilesToCopy()); });
+  choices.Offer(TextId::SelectedFile, [this] { Copy(FilesToCopyWith(SelectedFile().name)); });
+  choices.Offer(TextId::NewFiles, [this] { CopyIfRoom(NewFilesToCopy()); });
 }
 
 void FileManagerScreen::CopyIfRoom(const std::vector<FileListEntry>& files) {

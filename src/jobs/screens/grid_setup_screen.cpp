@@ -1,10 +1,7 @@
 #include "jobs/screens/grid_setup_screen.h"
 
-#include <tuple>
-
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
-#include "platform/threads/locks.h"
 
 namespace plotvista {
 namespace {
@@ -54,13 +51,7 @@ std::optional<TextId> GridSetupScreen::StoreLayout() {
 void GridSetupScreen::CreateGrid() {
   if (const std::optional<TextId> refusal = StoreLayout()) return ShowError(*refusal);
   if (!RequirePosition()) return;
-  const auto layOut = [this] {
-    const Lock lock = LockGlobalData();
-    const bool created = job_.grid.CreateGrid(typeIndex_);
-    std::ignore = job_.file.stream->Flush();  // The stream remembers a failure, which stops logging at the next fix.
-    return created;
-  };
-  if (ShowPleaseWait(layOut)) job_.logger.StartLogging();
+  if (ShowPleaseWait([this] { return job_.grid.CreateGrid(typeIndex_); })) job_.logger.StartLogging();
   if (!CloseJobIfFull()) ShowCurrentFeature();
 }
 

@@ -2,13 +2,14 @@
 
 #include <array>
 
-#include "jobs/screens/whole_number_entry.h"
+#include "jobs/screens/whole_number_popup.h"
 
 namespace plotvista {
 namespace {
 
 constexpr Rect kTypeArea{34, 120, 205, 183};
 constexpr Rect kValueArea{34, 70, 205, 229};
+constexpr Rect kEntryArea{34, 100, 205, 199};
 
 struct Interval {
   Setting<int> field;
@@ -32,13 +33,18 @@ Interval IntervalOf(LogIntervalKind kind) {
   return {setting::LogIntervalDistance, {1, 5, 10, 20, 50, 100}, SmallUnitName()};
 }
 
-void AskForOtherValue(const Interval& interval) {
-  EntryPopup& popup =
-      AskForWholeNumber(TextId::LogIntervalValue, ReadSettings(interval.field), interval.presets.front(),
-                        interval.presets.back(), FormatPattern(" %s", {Text(interval.unit)}),
-                        [field = interval.field](int value) { WriteSettings(field, value); });
-  popup.refusalTitle = TextId::RangeError;
-}
+class IntervalValueEntryScreen : public WholeNumberPopup {
+ public:
+  explicit IntervalValueEntryScreen(const Interval& interval)
+      : WholeNumberPopup(kEntryArea,
+                         {.title = TextId::LogIntervalValue,
+                          .lowest = interval.presets.front(),
+                          .highest = interval.presets.back(),
+                          .unit = interval.unit,
+                          .refusalTitle = TextId::RangeError},
+                         ReadSettings(interval.field),
+                         [field = interval.field](int value) { WriteSettings(field, value); }) {}
+};
 
 class IntervalValueMenuScreen : public ListPopup {
  public:
@@ -50,8 +56,11 @@ class IntervalValueMenuScreen : public ListPopup {
     if (!list.SelectId(ReadSettings(interval.field))) list.SelectId(kOther);
     list.onChoose = [this, interval](const KitListItem& row) {
       Destroy();
-      if (row.id == kOther) return AskForOtherValue(interval);
-      WriteSettings(interval.field, row.id);
+      if (row.id == kOther) {
+        TheDesktop().Add<IntervalValueEntryScreen>(interval);
+      } else {
+        WriteSettings(interval.field, row.id);
+      }
     };
   }
 };

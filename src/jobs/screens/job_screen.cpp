@@ -10,29 +10,32 @@ namespace plotvista {
 namespace {
 
 constexpr int kHeadingHeight = 22;
-constexpr Rect kFixFields{4, 225, 235, 275};
+constexpr Rect kSatellitesField{4, 225, 62, 275};
+constexpr Rect kPdopField{66, 225, 117, 275};
+constexpr Rect kSolutionField{122, 225, 235, 275};
+constexpr int kGapAboveFields = 5;
 
 void ShowCannotUpdate(std::string_view fileName) { ShowError(FormatText(TextId::CannotUpdateFile, fileName)); }
 
 }  // namespace
 
 FeatureScreen::FeatureScreen(KitText heading, TitleButton button)
-    : JobScreen(JobStore::Instance().Job()->name, button) {
+    : JobScreen(TheOpenJob().name, button) {
   Add<KitLabel>(Client().CutTop(kHeadingHeight).Inset(4, 0), std::move(heading), TextStyle{.font = FontId::BArial16});
   const auto addField = [this](Rect bounds, TextId caption, KitText value) {
     KitLabel& label = Add<PageHeader>(bounds, std::move(value)).Caption();
     label.SetText(caption);
     label.Style().align = Align::Centre;
   };
-  addField({kFixFields.left, kFixFields.top, 62, kFixFields.bottom}, TextId::SatCount,
+  addField(kSatellitesField, TextId::SatCount,
            [] { return FormatFixQualityTexts().satellites; });
-  addField({66, kFixFields.top, 117, kFixFields.bottom}, TextId::Pdop, [] { return FormatFixQualityTexts().pdop; });
-  addField({122, kFixFields.top, kFixFields.right, kFixFields.bottom}, TextId::Solution,
+  addField(kPdopField, TextId::Pdop, [] { return FormatFixQualityTexts().pdop; });
+  addField(kSolutionField, TextId::Solution,
            [] { return GetSolutionTypeLabel(); });
 }
 
 Rect FeatureScreen::Body() const {
-  return {kFixFields.left, Client().top + kHeadingHeight, kFixFields.right, kFixFields.top - 5};
+  return {kSatellitesField.left, Client().top + kHeadingHeight, kSolutionField.right, kSolutionField.top - kGapAboveFields};
 }
 
 bool FeatureScreen::OnKey(Key key) {

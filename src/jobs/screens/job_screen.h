@@ -12,7 +12,7 @@ class JobScreen : public TitledDialog {
  protected:
   JobScreen(KitText title, TitleButton button) : TitledDialog(std::move(title), button) {}
 
-  ActiveJob& job_ = *JobStore::Instance().Job();
+  ActiveJob& job_ = TheOpenJob();
 };
 
 /// The two screens between which the user works, under the job's name: the quality of the fix and two buttons below

@@ -49,7 +49,7 @@ void NewFeatureScreen::AskToCloseJob() {
 }
 
 void RepeatLastFeature() {
-  ActiveJob& job = *JobStore::Instance().Job();
+  ActiveJob& job = TheOpenJob();
   CloseJobScreens();
   if (RequirePosition()) {
     job.pendingLogFeature.reset();

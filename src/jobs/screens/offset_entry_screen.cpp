@@ -16,7 +16,7 @@ constexpr Rect kOkButton{69, 271, 170, 299};
 OffsetEntryScreen::OffsetEntryScreen()
     : JobScreen(TextId::Offset, TitleButton::Back), unit_(UnitsOf(ReadSettings(setting::DistanceUnit)).small) {
   const auto [point, line] = job_.logger.GetOffsets();
-  if (job_.container.TypeOf(*job_.container.features.Find(job_.logger.GetCurrentFeature())).HasVertices()) {
+  if (job_.FindTypeOf(job_.logger.GetCurrentFeature())->HasVertices()) {
     side_ = &Add<ComboBox>(AddCaption(0, TextId::Direction),
                            std::vector<ComboItem>{{TextId::Left, kLeftSide}, {TextId::Right, kRightSide}},
                            line.side == kRightSide ? kRightSide : kLeftSide);

@@ -21,14 +21,18 @@ constexpr Topic kTopics[] = {
 };
 constexpr int kTopicCount = std::size(kTopics);
 
+constexpr Rect kTipText{6, 24, 233, 279};
+constexpr Rect kPreviousButton{6, 284, 117, 313};
+constexpr Rect kNextButton{122, 284, 233, 313};
+
 class TipPagerScreen : public TitledDialog {
  public:
   explicit TipPagerScreen(int topic)
       : TitledDialog([this] { return Text(kTopics[topic_].title); }),
         topic_(topic),
-        text_(Add<KitTextBox>(Rect{6, 24, 233, 279}, kTopics[topic].firstTip)) {
-    Add<KitTextButton>(Rect{6, 284, 117, 313}, TextId::Previous, [this] { Leaf(-1); });
-    Add<KitTextButton>(Rect{122, 284, 233, 313}, TextId::Next, [this] { Leaf(1); }).TakeFocus();
+        text_(Add<KitTextBox>(kTipText, kTopics[topic].firstTip)) {
+    Add<KitTextButton>(kPreviousButton, TextId::Previous, [this] { Leaf(-1); });
+    Add<KitTextButton>(kNextButton, TextId::Next, [this] { Leaf(1); }).TakeFocus();
   }
 
   bool OnKey(Key key) override {

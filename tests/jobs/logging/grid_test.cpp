@@ -65,6 +65,14 @@ TEST_F(GridTest, IsWalkedInASerpentine) {
   EXPECT_EQ(InTheOffice().size(), 13U);
 }
 
+TEST_F(GridTest, ItsPointsAreNeverRepeated) {
+  ASSERT_TRUE(Job().grid.CreateGrid(kSoilGrid));
+  Begin(kLight);
+  EXPECT_TRUE(Logger().CanRepeatLastFeature());
+  Logger().DeleteCurrentFeature();
+  EXPECT_FALSE(Logger().CanRepeatLastFeature()) << "the copy would never get a position";
+}
+
 TEST_F(GridTest, OneThatWouldNotFitIsRefused) {
   EXPECT_FALSE(Job().grid.CanCreateGrid(kLight));
   Job().container.memoryCount = 4'980'000 - 96 * 48;

@@ -52,7 +52,7 @@ TEST_F(JobLoggerTest, AWalkWithANestedPointAndADeletionReachesTheOffice) {
   Reopen();
   ASSERT_EQ(Job().container.features.Count(), 2);
   EXPECT_EQ(Feature(0).geometry->LastPart().vertices.size(), 4U);
-  EXPECT_EQ(Logger().ReadFeatureValues(Feature(1).id)[0], AttributeValue(MenuValue{2}));
+  EXPECT_EQ(Logger().ReadFeatureRecords(Feature(1).id)[0], AttributeValue(MenuValue{2}));
 }
 
 TEST_F(JobLoggerTest, LengthAndAreaAgreeWithGeographicLib) {
@@ -153,6 +153,18 @@ TEST_F(JobLoggerTest, AFailedWriteIsReportedAndMadeGoodWhenRoomReturns) {
 
   FillVolume(Volume::Internal, 0);
   EXPECT_EQ(store_.NewJob("JOB2", "GENERIC.QPF", JobMode::RealTime), JobOutcome::CannotCreate);
+}
+
+TEST_F(JobLoggerTest, ValuesThatAreHeldBackAreNotReplacedByDefaults) {
+  Begin(kLight);
+  Logger().SetValue(2, TextValue{"Town Hall"});
+  WalkTo(1, 1);
+  FillVolume(Volume::Internal, 0);
+  EXPECT_FALSE(Logger().EndFeature());
+  FillVolume(Volume::Internal, 1'000'000);
+  EXPECT_FALSE(Logger().ResumeFeature(Feature(0).id));
+  EXPECT_TRUE(store_.CloseJob());
+  EXPECT_THAT(InTheOffice().at(0).values, ElementsAre("-1", "1", "Town Hall"));
 }
 
 TEST_F(JobLoggerThreads, FixesArriveWhileFeaturesAreStartedAndEnded) {

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "jobs/format/job_memory.h"
 #include "jobs/format/job_reader.h"
+#include "jobs/format/job_record_codec.h"
 #include "mapstore/map_store.h"
 #include "tests/jobs/logging/job_fixture.h"
 #include "tests/support/shell_command.h"
@@ -76,6 +78,54 @@ TEST_F(JobStoreTest, AJobOfAThousandFeaturesTakesMoreOnceReopened) {
   Reopen();
   LogLight(0, 0);
   EXPECT_EQ(InTheOffice().size(), 1001U);
+}
+
+/// A job that has room for about `spare` more of the memory count, which one long road takes up.
+class NearlyFullJobTest : public JobFixture {
+ protected:
+  void FillUpTo(std::uint64_t spare) {
+    constexpr std::size_t kVertices = 999;
+    Reopen();
+    const std::uint64_t room = job_memory::kLimit - spare - Job().container.memoryCount;
+    Bytes file = ReadBytes(PathOf("JOB1.QPJ"));
+    WriteJobRecord(FeatureMarker{static_cast<std::uint16_t>(Job().container.features.Count()), kRoad}, file);
+    for (auto parts = room / (job_memory::kLinePart + kVertices * job_memory::kVertex); parts > 0; --parts) {
+      WriteJobRecord(LineVerticesRecord{.vertices = std::vector<JobVertex>(kVertices)}, file);
+    }
+    store_.CloseJob();
+    WriteBytes(PathOf("JOB1.QPJ"), file);
+    Reopen();
+  }
+};
+
+TEST_F(NearlyFullJobTest, OpensAfterAnyNumberOfEdits) {
+  FillUpTo(100'000);
+  const std::uint64_t count = Job().container.memoryCount;
+  const std::size_t parts = Feature(0).geometry->Parts().size();
+  ASSERT_TRUE(Logger().ResumeFeature(Feature(0).id));
+  Logger().SetValue(0, TextValue{"Coast Road"});
+  ASSERT_TRUE(store_.CloseJob());
+
+  ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+  EXPECT_EQ(Job().container.memoryCount, count);
+  EXPECT_EQ(Feature(0).geometry->Parts().size(), parts);
+  EXPECT_EQ(Logger().ReadFeatureRecords(Feature(0).id)[0], AttributeValue(TextValue{"Coast Road"}));
+}
+
+TEST_F(NearlyFullJobTest, StopsExtendingOldLinesWhileItCanStillBeOpened) {
+  constexpr int kRoads = 6;
+  for (int road = 0; road < kRoads; ++road) Begin(kRoad);
+  FillUpTo(5'000);
+  for (int road = 0; road < kRoads && Logger().ResumeFeature(Feature(road).id); ++road) {
+    ASSERT_TRUE(Logger().StartLogging());
+    for (int step = 0; step < 900; ++step) WalkTo(step, road);
+  }
+  EXPECT_TRUE(Logger().IsFull());
+  const std::size_t vertices = Feature(0).geometry->LastPart().vertices.size();
+  ASSERT_TRUE(store_.CloseJob());
+
+  ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+  EXPECT_EQ(Feature(0).geometry->LastPart().vertices.size(), vertices);
 }
 
 TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {

@@ -35,7 +35,8 @@ class JobOnMapTest : public MapScreenTest {
   }
 
   std::optional<FeatureId> Pick(LatLon position, Point aside = {}) {
-    return FindFeatureAt(Job(), view->World(), view->World().GeographicToScreen(position) + aside);
+    SelectFeatureAt(Job(), view->World(), view->World().GeographicToScreen(position) + aside);
+    return Job().selectedFeature;
   }
 
   RecordingSurroundings surroundings_;

@@ -211,6 +211,17 @@ TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
   EXPECT_EQ(TheShell().Queries().goToFeatureType(), std::nullopt);
 }
 
+TEST_F(FieldDayTest, NoOtherFeatureIsOpenedOnTheMapWhileOneIsLogged) {
+  WalkTo(0, 0);
+  NewJob();
+  LogStreetLight();
+  Row("Road");
+  Screen().Press(Key::NextPage);
+  PointAt(0, -30);
+  Screen().Press(Key::Enter);
+  EXPECT_TRUE(Screen().Front<MapPage>());
+}
+
 TEST_F(FieldDayTest, NothingIsLoggedWithoutAPosition) {
   NewJob();
   Row("Road");
