@@ -7,7 +7,7 @@ namespace plotvista {
 namespace {
 
 constexpr int kHighestPdopLimit = 99;
-constexpr Rect kPdopArea{34, 100, 205, 219};
+constexpr Rect kPdopArea{34, 114, 205, 233};  ///< Clear of the input panel, which opens above it.
 
 int PdopLimit() {
   const float limit = ReadSettings(setting::PdopLimit);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr Rect kTypeArea{34, 120, 205, 183};
 constexpr Rect kValueArea{34, 70, 205, 229};
-constexpr Rect kEntryArea{34, 100, 205, 199};
+constexpr Rect kEntryArea{34, 114, 205, 213};  ///< Clear of the input panel, which opens above it.
 
 struct Interval {
   Setting<int> field;
