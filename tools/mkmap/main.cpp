@@ -1,8 +1,10 @@
 #include <CLI/CLI.hpp>
 
+#include <filesystem>
 #include <iostream>
 
 #include "platform/files/file.h"
+#include "platform/files/volumes.h"
 #include "tools/mkmap/import/map_builder.h"
 #include "tools/mkmap/import/relief_builder.h"
 
@@ -44,6 +46,13 @@ Result<void> MakeMap(const Arguments& arguments) {
   return ReplaceFile(arguments.output, *container);
 }
 
+/// Downloads tend to have long names, and the unit passes such a map over without a word.
+void WarnOfLongName(const std::string& output) {
+  if (std::filesystem::path(output).filename().string().size() <= MapCatalogEntry::kLongestName) return;
+  std::cerr << output << ": the unit lists a map only if its file name has at most " << MapCatalogEntry::kLongestName
+            << " characters\n";
+}
+
 }  // namespace
 }  // namespace plotvista::mkmap
 
@@ -65,6 +74,10 @@ int main(int argc, char** argv) {
   CLI11_PARSE(app, argc, argv);
 
   const auto made = plotvista::mkmap::MakeMap(arguments);
-  if (!made) std::cerr << made.Error().message << '\n';
-  return made ? 0 : 1;
+  if (!made) {
+    std::cerr << made.Error().message << '\n';
+    return 1;
+  }
+  plotvista::mkmap::WarnOfLongName(arguments.output);
+  return 0;
 }

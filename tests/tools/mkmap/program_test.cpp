@@ -46,6 +46,18 @@ TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
   EXPECT_THAT(test::ReadText(folder / "out.imi"), HasSubstr("BND_BOX=1.00000 1.00000 -3.00000 -2.00000"));
 }
 
+TEST(MkmapProgram, WarnsOfANameThatTheUnitWouldNotList) {
+  test::TempFolder folder;
+  test::WriteText(folder / "in.geojson", WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})"));
+  for (const auto& [name, warned] : {std::pair{"ninechars.imi", false}, {"tenletters.imi", true}}) {
+    const test::CommandResult result =
+        test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
+                          test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / name});
+    EXPECT_EQ(result.exitCode, 0);
+    EXPECT_EQ(result.errors.find("at most 13") != std::string::npos, warned) << name;
+  }
+}
+
 TEST(LayerTable, NamesTheLineThatIsWrong) {
   const std::pair<std::string, const char*> cases[] = {
       {"lines | L | G | PINK | DOT_LINE | 1-5 | - | a=b", "line 3: \"PINK\" is no colour"},
