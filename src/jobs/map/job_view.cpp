@@ -51,7 +51,7 @@ int LineWidthOf(const FeatureType& type) {
 }
 
 void DrawFeatureGeometry(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
-                 const GridProjection& projection) {
+                         const GridProjection& projection) {
   std::vector<Point> pixels;
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
     for (const JobVertex vertex : part.vertices) {

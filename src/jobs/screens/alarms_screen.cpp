@@ -18,7 +18,8 @@ class PdopLimitScreen : public WholeNumberPopup {
  public:
   PdopLimitScreen()
       : WholeNumberPopup(kPdopArea, {.title = TextId::Pdop, .highest = kHighestPdopLimit, .note = TextId::ZeroMeansOff},
-                         PdopLimit(), [](int value) { WriteSettings(setting::PdopLimit, static_cast<float>(value)); }) {}
+                         PdopLimit(), [](int value) { WriteSettings(setting::PdopLimit, static_cast<float>(value)); }) {
+  }
 };
 
 }  // namespace

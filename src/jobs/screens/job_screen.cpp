@@ -19,23 +19,21 @@ void ShowCannotUpdate(std::string_view fileName) { ShowError(FormatText(TextId::
 
 }  // namespace
 
-FeatureScreen::FeatureScreen(KitText heading, TitleButton button)
-    : JobScreen(TheOpenJob().name, button) {
+FeatureScreen::FeatureScreen(KitText heading, TitleButton button) : JobScreen(TheOpenJob().name, button) {
   Add<KitLabel>(Client().CutTop(kHeadingHeight).Inset(4, 0), std::move(heading), TextStyle{.font = FontId::BArial16});
   const auto addField = [this](Rect bounds, TextId caption, KitText value) {
     KitLabel& label = Add<PageHeader>(bounds, std::move(value)).Caption();
     label.SetText(caption);
     label.Style().align = Align::Centre;
   };
-  addField(kSatellitesField, TextId::SatCount,
-           [] { return FormatFixQualityTexts().satellites; });
+  addField(kSatellitesField, TextId::SatCount, [] { return FormatFixQualityTexts().satellites; });
   addField(kPdopField, TextId::Pdop, [] { return FormatFixQualityTexts().pdop; });
-  addField(kSolutionField, TextId::Solution,
-           [] { return GetSolutionTypeLabel(); });
+  addField(kSolutionField, TextId::Solution, [] { return GetSolutionTypeLabel(); });
 }
 
 Rect FeatureScreen::Body() const {
-  return {kSatellitesField.left, Client().top + kHeadingHeight, kSolutionField.right, kSolutionField.top - kGapAboveFields};
+  return {kSatellitesField.left, Client().top + kHeadingHeight, kSolutionField.right,
+          kSolutionField.top - kGapAboveFields};
 }
 
 bool FeatureScreen::OnKey(Key key) {

@@ -99,8 +99,7 @@ bool ReadRegion(const ProfileFile& profile, MapInfo& info) {
   });
   info.outlineIsBox = info.outline.empty();
   if (info.outlineIsBox) info.outline = {{west, top}, {east, top}, {east, bottom}, {west, bottom}};
-  info.outlineBox = {info.outline.front(), info.outline.front()};
-  for (const MapPoint point : info.outline) info.outlineBox = info.outlineBox.UnitedWith({point, point});
+  info.outlineBox = BoundsOf(info.outline);
 
   FieldCursor scale = profile.GetFields(kInfo, "START_SCALE");
   info.startScale = scale.AtEnd() ? ScaleLevels::kLargestScale : scale.NextDouble();

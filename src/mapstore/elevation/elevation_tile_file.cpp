@@ -10,7 +10,6 @@
 namespace plotvista {
 namespace {
 
-constexpr std::size_t kDirectoryEntrySize = 8;
 /// Degrees; about a millimetre. It keeps every sample number far inside 64 bits.
 constexpr double kSmallestSample = 1e-8;
 
@@ -65,7 +64,7 @@ std::optional<ElevationTileFile> ElevationTileFile::Open(std::string_view name) 
 
 std::optional<Bytes> ElevationTileFile::ReadTileStream(std::int64_t column, std::int64_t row) const {
   const std::uint64_t index = (row - tiles_.y0) * header_.columns + (column - tiles_.x0);
-  std::array<std::uint8_t, kDirectoryEntrySize> entry{};
+  std::array<std::uint8_t, ElevationFileHeader::kDirectoryEntrySize> entry{};
   if (member_.ReadAt(header_.directoryOffset + index * entry.size(), entry) != entry.size()) return std::nullopt;
 
   ByteReader in(entry, ByteOrder::Little);

@@ -28,6 +28,8 @@ inline bool RectsOverlap(const GridRect& a, const GridRect& b) {
 struct ElevationFileHeader {
   static constexpr std::size_t kSize = 102;
   static constexpr std::uint16_t kOldestFormat = 4;
+  /// For each tile: its offset, and its sizes after and before Huffman decoding.
+  static constexpr std::size_t kDirectoryEntrySize = 8;
 
   std::uint16_t directoryOffset = kSize;
   std::uint32_t width = 0;  ///< Samples.

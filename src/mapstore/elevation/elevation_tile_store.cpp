@@ -7,6 +7,8 @@ namespace {
 
 /// A position near a corner of four tiles needs them all.
 constexpr int kFewestCachedTiles = 4;
+/// Of the fraction that is dropped from a height, this many bits go after the step southwards and the rest at the end.
+constexpr int kBitsDroppedFirst = 7;
 
 }  // namespace
 
@@ -14,9 +16,9 @@ std::optional<std::int64_t> InterpolateCell(const CellSamples& corners, TilePoin
   if (std::ranges::count(corners, kMissingElevation) > 0) return std::nullopt;
   const auto [northWest, northEast, southWest, southEast] = corners;
   const auto [fx, fy] = withinCell;
-  const std::int64_t west = (southWest * fy + northWest * (kTileUnitsPerSample - fy)) >> 7;
-  const std::int64_t east = (southEast * fy + northEast * (kTileUnitsPerSample - fy)) >> 7;
-  return (east * fx + west * (kTileUnitsPerSample - fx)) >> (kTileUnitBits - 7);
+  const std::int64_t west = (southWest * fy + northWest * (kTileUnitsPerSample - fy)) >> kBitsDroppedFirst;
+  const std::int64_t east = (southEast * fy + northEast * (kTileUnitsPerSample - fy)) >> kBitsDroppedFirst;
+  return (east * fx + west * (kTileUnitsPerSample - fx)) >> (kTileUnitBits - kBitsDroppedFirst);
 }
 
 const std::int16_t* ElevationTileStore::FetchElevationTile(std::int64_t column, std::int64_t row) {

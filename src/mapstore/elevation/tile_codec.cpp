@@ -8,7 +8,6 @@ namespace {
 
 using Samples = std::span<std::int16_t, kTileSampleCount>;
 
-constexpr int kDetailBands = kWaveletLevels * kDetailBandsPerLevel;
 constexpr std::size_t kCorrectionSize = 3;
 
 struct BandHeader {

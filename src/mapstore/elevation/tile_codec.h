@@ -15,6 +15,7 @@ inline constexpr int kTileSize = 128;
 inline constexpr int kTileSampleCount = kTileSize * kTileSize;
 inline constexpr int kWaveletLevels = 5;
 inline constexpr int kDetailBandsPerLevel = 3;
+inline constexpr int kDetailBands = kWaveletLevels * kDetailBandsPerLevel;
 
 /// The sample where there is no data.
 inline constexpr std::int16_t kMissingElevation = -16192;

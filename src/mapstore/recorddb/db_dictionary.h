@@ -15,6 +15,7 @@
 namespace plotvista {
 
 inline constexpr std::string_view kDbSignature = "V3.00\x1A";
+inline constexpr std::size_t kLongestDbName = 7;
 inline constexpr int kDbFileNameSize = 48;
 inline constexpr int kDbPageHeaderSize = 4;
 inline constexpr int kDbSlotHeaderSize = 6;  ///< The record type, negative once deleted, and the record's own address.

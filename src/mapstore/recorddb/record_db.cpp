@@ -12,7 +12,6 @@
 namespace plotvista {
 namespace {
 
-constexpr std::size_t kLongestName = 7;
 constexpr std::size_t kFileHeaderSize = 12;
 
 /// Reads as much as there is; the rest of `buffer` stays as it was.
@@ -32,7 +31,7 @@ RecordDb::RecordDb(std::string_view name, DbDictionary dictionary)
     : name_(name), dictionary_(std::move(dictionary)), files_(dictionary_.files.size()) {}
 
 DbResult<std::unique_ptr<RecordDb>> RecordDb::Open(std::string_view name) {
-  if (name.size() > kLongestName) return DbStatus::NameTooLong;
+  if (name.size() > kLongestDbName) return DbStatus::NameTooLong;
   const std::optional<Bytes> bytes = MapFile(std::string(name) + ".dbd").ReadAll();
   if (!bytes) return DbStatus::NoSuchDatabase;
   DbResult<DbDictionary> dictionary = ParseDbDictionary(*bytes);

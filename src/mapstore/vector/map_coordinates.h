@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
 
 // Map coordinates are degrees: x is the longitude and y is minus the latitude, so y grows downwards as on the screen.
 // File units are the integers that a map database stores. All rectangles and boxes are closed.
@@ -60,11 +61,12 @@ constexpr MapPoint CentreOf(const MapRect& rect) {
 }
 
 /// Of at least one point.
-constexpr MapRect BoundsOf(std::initializer_list<MapPoint> points) {
-  MapRect bounds = {*points.begin(), *points.begin()};
+constexpr MapRect BoundsOf(std::span<const MapPoint> points) {
+  MapRect bounds = {points.front(), points.front()};
   for (const MapPoint point : points) bounds = bounds.UnitedWith({point, point});
   return bounds;
 }
+constexpr MapRect BoundsOf(std::initializer_list<MapPoint> points) { return BoundsOf(std::span(points)); }
 
 /// How one map database's file units lie on the map: coordinate = units x scale + origin.
 struct UnitFrame {

@@ -50,13 +50,13 @@ bool PoiFeatureReader::Parse(ByteReader& payload, const MapDbHeader&) {
 
 bool BoxFeatureReader::Parse(ByteReader& payload, const MapDbHeader&) {
   objectNumber_.reset();
-  secondValue_ = 0;
+  placement_ = 0;
   SetSubtype(0);
   if (payload.Remaining() < kSmallestBoxPayload) return true;
   payload.Skip(1);  // The type byte.
   SetSubtype(payload.U8());
   std::uint32_t number = payload.U16();
-  secondValue_ = payload.U16();
+  placement_ = payload.U16();
   if (payload.Remaining() >= sizeof(std::uint16_t)) number = number << 16 | payload.U16();
   if (number != map_record::kNoId) objectNumber_ = number;
   return true;

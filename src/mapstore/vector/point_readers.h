@@ -60,7 +60,7 @@ class BoxFeatureReader final : public FeatureReader {
   /// The object whose name is meant.
   std::optional<std::uint32_t> ObjectNumber() const { return objectNumber_; }
   /// Its low byte says where in the box the name goes.
-  std::uint16_t SecondValue() const { return secondValue_; }
+  std::uint16_t Placement() const { return placement_; }
 
   RectOverlap IntersectsRect(const MapRect& rect) const override;
   bool ContainsPoint(MapPoint point) const override { return GetBoxExtent().Contains(point); }
@@ -70,7 +70,7 @@ class BoxFeatureReader final : public FeatureReader {
   bool Parse(ByteReader& payload, const MapDbHeader&) override;
 
   std::optional<std::uint32_t> objectNumber_;
-  std::uint16_t secondValue_ = 0;
+  std::uint16_t placement_ = 0;
 };
 
 }  // namespace plotvista

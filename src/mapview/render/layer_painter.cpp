@@ -82,7 +82,7 @@ void LayerPainter::DrawTextFeature(const BoxFeatureReader& box) {
   const bool isShield = object->kind == GeometryKind::Line && ClassifyShield(label, {.map = &view_.Map()});
   const FontId font = label.style.text.font;
   const Rect place = PlaceTextInBox(view_.BoxOnScreen(box), TextWidth(label.text, font), TextHeight(font),
-                                    static_cast<std::uint8_t>(box.SecondValue()));
+                                    static_cast<std::uint8_t>(box.Placement()));
   if (isShield) {
     DrawSymbolAndText(painter_, label.style, place.Centre(), label.text);
   } else {

@@ -13,7 +13,7 @@ std::vector<mkmap::MapFeature> RandomFeatures::Make(GeometryKind kind, int count
     if (kind == GeometryKind::Poi) {
       feature.category = Between(1, 255);
     } else if (kind == GeometryKind::Box) {
-      feature.secondValue = Between(0, 65535);
+      feature.placement = Between(0, 65535);
     } else {
       if (Between(0, 4) == 0) feature.attributes = FeatureAttributes{3, 12};
       if (Between(0, 4) == 0) feature.text = std::string(Between(1, 80), 't');

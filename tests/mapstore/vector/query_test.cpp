@@ -144,7 +144,7 @@ MapFeature AsWritten(const FeatureReader& feature) {
   if (feature.Kind() == GeometryKind::Poi) written.category = feature.As<PoiFeatureReader>().Category();
   if (feature.Kind() == GeometryKind::Box) {
     written.id = feature.As<BoxFeatureReader>().ObjectNumber();
-    written.secondValue = feature.As<BoxFeatureReader>().SecondValue();
+    written.placement = feature.As<BoxFeatureReader>().Placement();
   }
   return written;
 }

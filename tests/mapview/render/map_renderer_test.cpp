@@ -194,7 +194,7 @@ TEST_F(MapRendererTest, ReadyPlacedTextsStandInTheirBoxesAndNumberedRoadsGetShie
     return mkmap::MapFeature{.parts = {Path(kHere, {{north + 5e3, -3e4}, {north - 5e3, 3e4}})},
                              .id = mkmap::FeatureIdOfName(0, name),
                              .subtype = owner,
-                             .secondValue = kCentred};
+                             .placement = kCentred};
   };
   AddNames({{{"Highlands"}, {"I-95"}}});
   Layer("Regions", GeometryKind::Area, "RED SOLID_FILL");

@@ -8,8 +8,6 @@
 namespace plotvista::mkmap {
 namespace {
 
-constexpr int kDetailBands = kWaveletLevels * kDetailBandsPerLevel;
-constexpr std::size_t kDirectoryEntrySize = 8;
 constexpr std::size_t kLargestCompressedTile = sizeof(ElevationTile);
 
 /// Turns a row or column of samples into `half` means followed by `half` differences from their prediction.
@@ -117,13 +115,13 @@ Result<Bytes> EncodeElevationFile(const GridRect& tiles, double sampleSize, cons
   for (int index = 0; index < tileCount; ++index) {
     const ElevationTile tile = SampleTile(header, index % header.columns, index / header.columns, terrain);
     if (!TakeRange(header, tile)) {
-      directoryOut.Fill(kDirectoryEntrySize);
+      directoryOut.Fill(ElevationFileHeader::kDirectoryEntrySize);
       continue;
     }
     const Bytes stream = EncodeTileStream(tile), compressed = HuffmanCompress(stream);
     if (compressed.size() > kLargestCompressedTile) return Failure{"the heights are too rough to be compressed"};
     largestStream = std::max(largestStream, stream.size());
-    directoryOut.U32(header.directoryOffset + tileCount * kDirectoryEntrySize + data.size());
+    directoryOut.U32(header.directoryOffset + tileCount * ElevationFileHeader::kDirectoryEntrySize + data.size());
     directoryOut.U16(stream.size());
     directoryOut.U16(compressed.size());
     dataOut.Append(compressed);

@@ -11,8 +11,7 @@
 namespace plotvista::mkmap {
 namespace {
 
-constexpr int kPageSize = 1024;  // Small, since a label needs one record and a whole page is inflated for it.
-constexpr std::size_t kLongestName = 7;
+constexpr int kPageSize = 1024;           // Small, since a label needs one record and a whole page is inflated for it.
 constexpr std::size_t kMostTables = 100;  // File names have two digits for it.
 constexpr std::size_t kFilesPerTable = 2;
 constexpr std::uint16_t kPackedFlag = 0x10;
@@ -168,15 +167,17 @@ DbAddress AddressOfRecord(std::size_t table, std::size_t record) {
 }
 
 Result<std::vector<Member>> EncodeRecordDb(const std::string& name, std::span<const DbTable> tables) {
-  if (name.empty() || name.size() > kLongestName)
-    return Failure{"database \"" + name + "\": a name has 1 to 7 characters"};
+  if (name.empty() || name.size() > kLongestDbName) {
+    return Failure{Format("database \"%s\": a name has 1 to %zu characters", name.c_str(), kLongestDbName)};
+  }
   if (tables.size() > kMostTables) return Failure{"database \"" + name + "\" has too many tables"};
 
   const DbDictionary dictionary = Describe(name, tables);
   std::vector<Member> members{{name + ".dbd", EncodeDictionary(dictionary)}};
   for (std::size_t type = 0; type < tables.size(); ++type) {
-    if (tables[type].records.size() >= DbAddress::kLastSlot)
+    if (tables[type].records.size() >= DbAddress::kLastSlot) {
       return Failure{"database \"" + name + "\" has too many records"};
+    }
     const std::size_t file = dictionary.records[type].file;
     AddPackedFile(members, dictionary.files[file], dictionary.files[file + 1], EncodeSlots(tables, type));
   }

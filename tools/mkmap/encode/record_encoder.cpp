@@ -183,7 +183,7 @@ Result<void> WritePayload(ByteWriter& out, GeometryKind kind, const MapFeature& 
       out.U8(0);
       out.U8(feature.subtype);
       out.U16(id >> 16);
-      out.U16(feature.secondValue);
+      out.U16(feature.placement);
       out.U16(id);
       return {};
     default: return WriteTypedPayload(out, kind, feature, box);

@@ -27,9 +27,9 @@ struct MapFeature {
   std::vector<std::vector<Vertex>> parts;
   /// Of its name record, with a top byte below 0xF8; for a box, of the object that it names.
   std::optional<std::uint32_t> id;
-  std::uint8_t subtype = 0;       ///< The subcategory of a point of interest.
-  std::uint8_t category = 0;      ///< Points of interest only.
-  std::uint16_t secondValue = 0;  ///< Boxes only.
+  std::uint8_t subtype = 0;     ///< The subcategory of a point of interest.
+  std::uint8_t category = 0;    ///< Points of interest only.
+  std::uint16_t placement = 0;  ///< Boxes only.
   /// Points, lines and areas only.
   std::optional<FeatureAttributes> attributes;
   std::string text;

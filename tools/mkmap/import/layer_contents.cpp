@@ -48,10 +48,7 @@ bool HasGeometry(const SourceFeature& source, GeometryKind kind) {
 /// Its points, or else the middle of its first area.
 std::vector<MapPoint> PlacesOf(const SourceFeature& source) {
   if (!source.points.empty() || source.polygons.empty() || source.polygons.front().empty()) return source.points;
-  const MapPath& outline = source.polygons.front().front();
-  MapRect box{outline.front(), outline.front()};
-  for (const MapPoint point : outline) box = box.UnitedWith({point, point});
-  return {CentreOf(box)};
+  return {CentreOf(BoundsOf(source.polygons.front().front()))};
 }
 
 class Sorter {

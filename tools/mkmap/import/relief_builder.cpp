@@ -23,6 +23,11 @@ constexpr int kCoarsening = 4;
 constexpr double kSmallestPicture = 60;
 /// Up to this zoom level a view seldom has an index contour in it, so every contour is labelled.
 constexpr int kLastCloseZoom = 4;
+/// The values of "label_mode".
+constexpr int kLabelIndexContours = 2;
+constexpr int kLabelEveryContour = 3;
+/// Decoded tiles to cache, two allowances for parts of tiles, and kilobytes of mesh.
+constexpr char kMemory[] = "36 16 64 128";
 
 struct PlannedLevel {
   double sampleSize = 0;
@@ -56,8 +61,9 @@ std::string LevelSection(std::size_t number, LevelRange zoom, const std::string&
     const auto [metres, feet, labelFrequency] = kContours[level - 1];
     text += Format("%d %d %d ", metres, feet, labelFrequency);
   }
-  return std::string(TrimRight(text)) +
-         Format("\r\nlabel_mode=%d\r\nmemory=36 16 64 128\r\n", zoom.to <= kLastCloseZoom ? 3 : 2);
+  return std::string(TrimRight(text)) + Format("\r\nlabel_mode=%d\r\nmemory=%s\r\n",
+                                               zoom.to <= kLastCloseZoom ? kLabelEveryContour : kLabelIndexContours,
+                                               kMemory);
 }
 
 /// The relief profile belongs to the detail map, so a base map has its levels in its main profile.
