@@ -47,6 +47,14 @@ class RasterMapTest : public MapScreenTest {
   RasterMapOverlay overlay;
 };
 
+TEST_F(RasterMapTest, TheFileIsInUseWhileItIsShown) {
+  Show({.markAt = kMuseumDegrees, .pixelSize = 5e-5});
+  EXPECT_TRUE(VolumeFolder(Volume::Internal).IsInUse("photo.tif"));
+  WriteSettings(setting::RasterMapName, "");
+  ASSERT_TRUE(OpenRasterMapFromSettings());
+  EXPECT_FALSE(VolumeFolder(Volume::Internal).IsInUse("photo.tif"));
+}
+
 TEST_F(RasterMapTest, AMarkedPixelLiesOnItsPlaceUprightAndTurned) {
   // The projected coordinates of the museum are those that cs2cs gives.
   const TestGeoTiff files[] = {
