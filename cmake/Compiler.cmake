@@ -30,10 +30,6 @@ if(PLOTVISTA_SANITIZE)
   add_link_options(-fsanitize=${PLOTVISTA_SANITIZE})
 endif()
 
-if(PLOTVISTA_FUZZ)
-  add_compile_options(-fsanitize-coverage=trace-pc,trace-cmp)
-endif()
-
 find_program(MOLD_PROGRAM mold)
 if(MOLD_PROGRAM)
   add_link_options(-fuse-ld=mold)

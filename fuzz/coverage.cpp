@@ -3,6 +3,7 @@
 
 #include "fuzz/coverage.h"
 
+#include <algorithm>
 #include <cstdint>
 
 namespace plotvista::fuzz {
@@ -13,6 +14,7 @@ constexpr std::size_t kCounterCount = 1 << kCounterBits;
 constexpr std::uint32_t kGoldenRatio = 0x9E3779B1;
 
 [[gnu::used, gnu::section("__libfuzzer_extra_counters")]] alignas(64) std::uint8_t counters[kCounterCount];
+bool everRaised[kCounterCount];
 bool countingEdges = false;
 std::uint32_t previousBlock = 0;
 
@@ -20,9 +22,12 @@ std::uint32_t previousBlock = 0;
 
 void CountEdges() { countingEdges = true; }
 
+std::size_t EdgesSeen() { return std::ranges::count(everRaised, true); }
+
 void Count(std::size_t number) {
   std::uint8_t& counter = counters[number % kCounterCount];
   counter += counter != UINT8_MAX;
+  everRaised[number % kCounterCount] = true;
 }
 
 extern "C" {

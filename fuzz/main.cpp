@@ -1,19 +1,25 @@
 // plotvista-fuzz                                lists the targets
 // plotvista-fuzz TARGET [OPTION...] [FOLDER]    fuzzes, with libFuzzer's options and a folder for the corpus
+//     --seconds=N                               as the first option: stops after so much CPU time
 // plotvista-fuzz TARGET FILE...                 replays inputs
 // plotvista-fuzz TARGET --check                 tries a fixed series of mutations
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
+#include <optional>
 
 #include "base/checksums.h"
+#include "base/text.h"
 #include "fuzz/coverage.h"
 #include "fuzz/targets/targets.h"
 #include "tests/support/temp_folder.h"
 
 extern "C" int LLVMFuzzerRunDriver(int* argc, char*** argv, int (*callback)(const std::uint8_t*, std::size_t));
 
-extern "C" const char* __asan_default_options() { return "handle_abort=1"; }
+// With the usual quarantine and call stacks, most of the time goes into fetching fresh pages and noting allocations.
+extern "C" const char* __asan_default_options() { return "handle_abort=1:quarantine_size_mb=32:malloc_context_size=6"; }
 extern "C" const char* __ubsan_default_options() { return "print_stacktrace=1"; }
 
 namespace plotvista::fuzz {
@@ -23,9 +29,23 @@ namespace {
 const Target* target = nullptr;
 std::vector<Bytes> startingInputs;
 std::uint32_t digest = 0;
+std::optional<int> cpuSeconds;
+long inputsTried = 0;
+long inputsTaken = 0;
+
+/// libFuzzer's own limit is in wall time, which says little on a busy machine.
+void StopWhenTimeIsUsed() {
+  if (!cpuSeconds || std::clock() / CLOCKS_PER_SEC < *cpuSeconds) return;
+  std::fprintf(stderr, "Done: %d s of CPU, %ld inputs, %ld of them all the way in, %zu edges\n", *cpuSeconds,
+               inputsTried, inputsTaken, EdgesSeen());
+  cpuSeconds.reset();
+  std::raise(SIGUSR1);  // Asks libFuzzer to end after this input.
+}
 
 int RunGuided(const std::uint8_t* data, std::size_t size) {
-  target->read({data, size});
+  ++inputsTried;
+  inputsTaken += target->read({data, size});
+  StopWhenTimeIsUsed();
   return 0;
 }
 
@@ -55,7 +75,7 @@ std::string WriteStartingInputs() {
   return list;
 }
 
-int Fuzz(std::string program, const std::vector<std::string>& options) {
+int Fuzz(std::string program, std::vector<std::string> options) {
   std::vector<std::string> arguments{std::move(program), "-seed_inputs=" + WriteStartingInputs(), "-len_control=0"};
   const bool check = options == std::vector<std::string>{"--check"};
   if (check) {
@@ -64,6 +84,12 @@ int Fuzz(std::string program, const std::vector<std::string>& options) {
                                        "-reduce_inputs=0", "-detect_leaks=0", "-report_slow_units=1000"});
     std::atexit([] { std::printf("Digest of the inputs: %08x\n", digest); });
   } else {
+    constexpr std::string_view kSecondsOption = "--seconds=";
+    if (!options.empty() && options.front().starts_with(kSecondsOption)) {
+      cpuSeconds = ParseNumber<int>(options.front().substr(kSecondsOption.size()));
+      options.erase(options.begin());
+    }
+    arguments.push_back("-entropic_scale_per_exec_time=1");  // Quick inputs are mutated more often.
     arguments.insert(arguments.end(), options.begin(), options.end());
     CountEdges();
   }

@@ -1,5 +1,6 @@
 // What a host sends. A piece is a sentence without its checksum, an XMODEM block as its start byte, number and data,
-// or other bytes as they are. After an empty piece the host is silent until the unit has given up waiting.
+// or other bytes as they are. A block whose start byte has `kWithSum` added gets the sum in place of the CRC. After an
+// empty piece the host is silent until the unit has given up waiting.
 
 #include <deque>
 
@@ -14,15 +15,20 @@ namespace {
 
 using namespace xmodem;
 
+constexpr std::uint8_t kWithSum = 0x80;
+/// A long block and two short ones.
+constexpr std::size_t kStoredFileSize = kLongBlock + kShortBlock + 1;
+
 Bytes SealForHost(ByteSpan piece) {
   if (piece[0] == '$') return SealSentence(piece);
-  if (piece.size() < 2 || (piece[0] != kSoh && piece[0] != kStx)) return ToBytes(piece);
+  const std::uint8_t start = piece[0] & ~kWithSum;
+  if (piece.size() < 2 || (start != kSoh && start != kStx)) return ToBytes(piece);
 
   Bytes data = ToBytes(piece.subspan(2));
-  data.resize(piece[0] == kSoh ? kShortBlock : kLongBlock);
-  Bytes block{piece[0], piece[1], static_cast<std::uint8_t>(~piece[1])};
+  data.resize(start == kSoh ? kShortBlock : kLongBlock);
+  Bytes block{start, piece[1], static_cast<std::uint8_t>(~piece[1])};
   Append(block, data);
-  Append(block, ComputeCheckBytes(data, BlockCheck::Crc));
+  Append(block, ComputeCheckBytes(data, piece[0] & kWithSum ? BlockCheck::Sum : BlockCheck::Crc));
   return block;
 }
 
@@ -37,7 +43,10 @@ std::vector<Bytes> MakeSeeds() {
                  kGate}),
       JoinTexts({"$PQVWCMD,FIL,UPLOAD,A.TXT,1", "\1\1short", "\2\2long", "\4", "\4", "", "", "$PQVWCMD,FIL,FIRST,",
                  "$PQVWCMD,FIL,NEXT", "$PQVWCMD,FIL,INFO,A.TXT,1", "$PQVWCMD,FIL,DOWNLOAD,A.TXT,1", "C\6\6\6", "", "",
-                 "$PQVWCMD,FIL,DELETE,B.TXT"}),
+                 "$PQVWCMD,FIL,DELETE,C.TXT"}),
+      JoinTexts({"$PQVWCMD,FIL,UPLOAD,A.TXT,1", "", "", "", "\x81\1summed", "\x81\1repeated", "\x82\2long", "\4"}),
+      JoinTexts({"$PQVWCMD,FIL,DOWNLOAD,B.TXT,1", "C\6\x15\6\6\6"}),
+      JoinTexts({"$PQVWCMD,FIL,DOWNLOAD,B.TXT", "G\x15\6", "", "\6\x18\6\6"}),
       JoinTexts({kGate, "$DIRAD,ANH,1.5", "$DIRAD,ANT,1.5,0.1,0.05", "$DIRAD,RCI,5", "$DIRAD,MEM,0", "$DIRAD,UID,AB12",
                  "$DIRAD,SIT,P001", "$DIRAD,REC,Y", "$PQZXB,DSE,%note", "$DIRAD,PEM,10", "$DIRAD,CPD,FST,ON",
                  "$DIRAD,CPD,AFP,99", "$DIRAD,CPD,DYN,0", "$DIRAD,KPI,4916.45,N,00207.5,E,123,0.1,0.1,0.1",
@@ -56,6 +65,7 @@ bool Read(ByteSpan input) {
   }
 
   RunningUnit unit;
+  unit.Store("B.TXT", Bytes(kStoredFileSize, 'b'));
   DataPort port("COM9:", PortKind::Serial, EngineInterface::Instance());  // There is no such device, and so no thread.
   const auto sendBurst = [&] {
     if (bursts.empty()) return;
@@ -68,7 +78,10 @@ bool Read(ByteSpan input) {
     unit.host.ServeDataPort(port, {});
   }
   unit.Time().afterTimeout = nullptr;
-  return CountUserWaypoints() > 0 || VolumeFolder(Volume::Internal).Find("A.TXT");
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  const std::optional<FileListEntry> uploaded = folder.Find("A.TXT"), stored = folder.Find("B.TXT");
+  const bool downloaded = stored && !stored->attributes.Has(FileAttribute::Archive);
+  return CountUserWaypoints() > 0 || (uploaded && uploaded->size > kLongBlock) || downloaded;
 }
 
 }  // namespace

@@ -1,11 +1,16 @@
-// Jobs and feature libraries. A piece is a record's type and body.
+// Jobs and feature libraries, in the reader alone and in the store that logs into them. A piece is a record's type and
+// body, or a line of the job's waypoint file.
 
 #include "base/checksums.h"
 #include "fuzz/targets/pieces.h"
+#include "fuzz/targets/running_unit.h"
 #include "fuzz/targets/targets.h"
 #include "jobs/format/built_in_libraries.h"
 #include "jobs/format/job_reader.h"
 #include "jobs/format/job_record_codec.h"
+#include "jobs/logging/job_store.h"
+#include "receiver/host/route_sentences.h"
+#include "receiver/host/waypoint_sentences.h"
 
 namespace plotvista::fuzz {
 namespace {
@@ -24,9 +29,21 @@ Bytes SealRecord(ByteSpan piece) {
   return record;
 }
 
-/// A feature of each type of the tutorial library, and a deleted one.
-Bytes MakeJob() {
-  JobContainer job = BuildTutorialLibrary();
+/// A type of each shape, with an attribute of each kind among them.
+JobContainer SmallLibrary() {
+  JobContainer library{.name = "SMALL"};
+  const auto add = [&](FeatureShape shape, AttributeDef attribute) {
+    library.types.push_back({{.name = "Type", .shape = shape, .attributeCount = 1}, {attribute}, {2, 2}});
+  };
+  add(FeatureShape::Grid, NumericAttributeDef{{"Depth"}});
+  add(FeatureShape::Point, MenuAttributeDef{{"State"}, {"good", "bad"}, 0});
+  add(FeatureShape::Line, TextAttributeDef{{"Owner"}, 20, "none"});
+  add(FeatureShape::Area, NumericAttributeDef{{"Yield"}});
+  return library;
+}
+
+/// A feature of each type of the library, and a deleted one.
+Bytes MakeJob(JobContainer job) {
   job.mode = JobMode::RealTime;
   job.info.emplace();
   Bytes file = job.EncodeLibrary();
@@ -51,8 +68,7 @@ Bytes MakeJob() {
   return file;
 }
 
-std::vector<Bytes> MakeSeeds() {
-  const Bytes file = MakeJob();
+Bytes ToPieces(const Bytes& file) {
   Bytes input;
   ByteReader in(file, kJobByteOrder);
   AddPieceAsItIs(input, in.Take(kHeaderSize));
@@ -60,8 +76,10 @@ std::vector<Bytes> MakeSeeds() {
     input.push_back(file[start]);
     AddPiece(input, ByteSpan(file).first(in.Position() - kCheckSize).subspan(start + 1 + kReservedSize));
   }
-  return {input};
+  return input;
 }
+
+std::vector<Bytes> MakeSeeds() { return {ToPieces(MakeJob(SmallLibrary())), ToPieces(MakeJob(BuildTutorialLibrary()))}; }
 
 bool Read(ByteSpan input) {
   Bytes file;
@@ -79,8 +97,70 @@ bool Read(ByteSpan input) {
   return job->appendPosition == file.size() && container.features.Count() > 0;
 }
 
+struct Surroundings final : JobSurroundings {
+  void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
+  void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
+  void ImportWaypoint(std::string_view fields) override { ParseWaypointSentence(fields); }
+  void ImportRoute(std::string_view fields) override { routes.ParseRouteSentence(fields); }
+  double AntennaVerticalHeight() const override { return 2; }
+
+  RouteUpload routes;
+};
+
+std::vector<Bytes> MakeFilesSeeds() {
+  Bytes input = ToPieces(MakeJob(SmallLibrary()));
+  Append(input, JoinTexts({"$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,North gate,a",
+                           "$PQVWWPL,4917.450,S,00207.500,W,12,F,HOME,,c", "$PQVWRTE,2,1,c,1,GATE,a,HOME,c",
+                           "$PQVWRTE,2,2,c,1,GATE,a"}));
+  return {input};
+}
+
+void LogAndEndFeature(JobLogger& logger) {
+  logger.StartLogging();
+  logger.LogFix();
+  logger.EndFeature();
+}
+
+/// Takes the job's first features up again, and adds one of each of its first types.
+void WorkOn(ActiveJob& job) {
+  constexpr int kMostOfEach = 4, kLargestGrid = 100;
+  for (int number = 0; number < std::min(job.container.features.Count(), kMostOfEach); ++number) {
+    if (job.logger.ResumeFeature(job.container.features.Entries()[number].id)) LogAndEndFeature(job.logger);
+  }
+  for (int index = 0; index < std::min<int>(job.container.types.size(), kMostOfEach); ++index) {
+    const GridLayout& grid = job.container.types[index].grid;
+    const bool makesGrid = job.grid.CanCreateGrid(index) && grid.columns * grid.rows <= kLargestGrid;
+    if (makesGrid ? job.grid.CreateGrid(index) : job.logger.StartFeature(index)) LogAndEndFeature(job.logger);
+  }
+  if (job.logger.CanRepeatLastFeature()) job.logger.RepeatLastFeature();
+}
+
+/// The file is opened as a job, and then serves as the library of a new one.
+bool ReadFiles(ByteSpan input) {
+  Bytes job, waypoints;
+  for (const ByteSpan piece : SplitPieces(input)) {
+    const bool isLine = AsText(piece).starts_with('$');
+    Append(isLine ? waypoints : job, isLine ? SealSentence(piece) : Sealed(piece, SealRecord));
+  }
+  const RunningUnit unit;
+  unit.Store("OLD.QPJ", job);
+  unit.Store("OLD.QPW", waypoints);
+  DeliverFix();
+
+  Surroundings surroundings;
+  JobStore store(surroundings);
+  if (store.OpenJob("OLD.QPJ") != JobOutcome::Opened) return false;
+  const bool appendable = store.ReopenForAppend();
+  if (appendable) WorkOn(*store.Job());
+  if (store.NewJob("NEW", "OLD.QPJ", JobMode::RealTime) != JobOutcome::Opened) std::abort();
+  WorkOn(*store.Job());
+  if (store.OpenJob("NEW.QPJ") != JobOutcome::Opened || !store.ReopenForAppend()) std::abort();
+  return appendable && !BuildRouteSentences().empty();
+}
+
 }  // namespace
 
 const Target kJob{"job", Read, MakeSeeds, 1000};
+const Target kJobFiles{"job-files", ReadFiles, MakeFilesSeeds, 200};
 
 }  // namespace plotvista::fuzz

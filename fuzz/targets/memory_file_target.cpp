@@ -35,14 +35,6 @@ constexpr CheckedRegion kRegions[] = {
     {Region::UserGrids, UserGeodesy::kStoredGridsSize, 256},
 };
 
-void DeliverFix() {
-  ProcessSolutionFix(
-      {.position = {0.86, 0.037}, .time = GetGpsTimeDouble(), .satellitesUsed = 4, .mode = FixMode::ThreeD},
-      {.north = 1, .speed = 1});
-  SetStatus({Status::GpsTimeKnown, Status::PositionAvailable});
-  UpdateNavigationForFix();
-}
-
 /// With a fix, two waypoints, a route and a track.
 const Regions& SoundRegions() {
   static const Regions regions = [] {

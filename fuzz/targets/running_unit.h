@@ -24,4 +24,13 @@ struct RunningUnit : Handheld {
   std::unique_ptr<Positioning> positioning;
 };
 
+/// Makes a fix at this moment the current one.
+inline void DeliverFix() {
+  ProcessSolutionFix(
+      {.position = {0.86, 0.037}, .time = GetGpsTimeDouble(), .satellitesUsed = 4, .mode = FixMode::ThreeD},
+      {.north = 1, .speed = 1});
+  SetStatus({Status::GpsTimeKnown, Status::PositionAvailable});
+  UpdateNavigationForFix();
+}
+
 }  // namespace plotvista::fuzz

@@ -24,8 +24,8 @@ struct Target {
 
 extern const Target kReceiver, kReceiverEngine;
 extern const Target kRtcm2, kRtcm2Engine, kRtcm3, kRtcm3Engine, kSbas;
-extern const Target kHostLink, kMemoryFile, kJob;
-extern const Target kMapContainer, kMapMember, kReliefFile, kReliefTile;
+extern const Target kHostLink, kMemoryFile, kJob, kJobFiles;
+extern const Target kMapContainer, kMapMember, kRelief, kRasterMap;
 extern const Target kEngineConfiguration, kDeviceConfiguration, kCustomStrings, kCustomFonts;
 
 std::span<const Target> AllTargets();

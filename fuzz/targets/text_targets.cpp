@@ -67,7 +67,11 @@ bool ReadDeviceConfiguration(ByteSpan input) {
   for (const ActiveDriver& driver : registry.ActiveDrivers()) registry.PortDevice(driver.name);
   const bool written = registry.Load() && registry.Write(kRadioConfigurationKey, "RadioBaud", "4800");
   if (written && ReadRegistryDword(kRadioConfigurationKey, "RadioBaud", 0) != 4800) std::abort();
-  return SaveControlPoints(GetControlPoints()) && AddSiteDescription("Gate") && written;
+
+  const std::size_t pointCount = GetControlPoints().size();
+  const bool stored = static_cast<bool>(StoreControlPoint({"NEW", "Gate"}));
+  if (stored && (!GetControlPoint("NEW") || GetControlPoints().size() < pointCount)) std::abort();
+  return written && stored && AddSiteDescription("Gate") && !GetSiteDescriptions().empty();
 }
 
 std::vector<Bytes> MakeDeviceConfigurationSeeds() {

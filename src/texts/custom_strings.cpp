@@ -47,10 +47,13 @@ std::optional<CustomStrings> ParseCustomStrings(std::string_view file) {
 
   CustomStrings strings{.languageName = std::string(lines[1].substr(0, kLongestName))};
   for (std::size_t number = 0; number < kTextCount; ++number) {
-    const std::string english(BuiltInText(static_cast<TextId>(number), Language::English));
+    std::string text(BuiltInText(static_cast<TextId>(number), Language::English));
     const std::size_t line = kHeaderLines + number * (kCommentLines + 1) + kCommentLines;
-    const std::string custom = line < lines.size() ? Unescape(lines[line]) : english;
-    strings.texts.push_back(ListConversions(custom) == ListConversions(english) ? custom : english);
+    if (line < lines.size()) {
+      std::string custom = Unescape(lines[line]);
+      if (ListConversions(custom) == ListConversions(text)) text = std::move(custom);
+    }
+    strings.texts.push_back(std::move(text));
   }
   return strings;
 }
