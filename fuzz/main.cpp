@@ -89,7 +89,7 @@ int Fuzz(std::string program, std::vector<std::string> options) {
       cpuSeconds = ParseNumber<int>(options.front().substr(kSecondsOption.size()));
       options.erase(options.begin());
     }
-    arguments.push_back("-entropic_scale_per_exec_time=1");  // Quick inputs are mutated more often.
+    arguments.push_back("-entropic=0");  // With thousands of edges, its accounts take longer than the reader.
     arguments.insert(arguments.end(), options.begin(), options.end());
     CountEdges();
   }
