@@ -20,7 +20,8 @@ extern "C" int LLVMFuzzerRunDriver(int* argc, char*** argv, int (*callback)(cons
 
 // With the usual quarantine and call stacks, most of the time goes into fetching fresh pages and noting allocations.
 extern "C" const char* __asan_default_options() { return "handle_abort=1:quarantine_size_mb=32:malloc_context_size=6"; }
-extern "C" const char* __ubsan_default_options() { return "print_stacktrace=1"; }
+// Without the abort, libFuzzer would not hear of undefined behaviour and the input would be lost.
+extern "C" const char* __ubsan_default_options() { return "print_stacktrace=1:abort_on_error=1"; }
 
 namespace plotvista::fuzz {
 namespace {

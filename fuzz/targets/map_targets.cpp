@@ -24,6 +24,8 @@ int ReadFeatures(MapSet& set, const MapQuerySpec& query) {
       feature->NearestPoint(kInVillage, NearestMode::Surface);
       feature->DistanceSquared(kInVillage);
       set.databases->ReadFeature(feature->Address());
+      feature->IntersectsRect(kVillageView);
+      if (feature->Kind() == GeometryKind::Box) set.search.ReadObjectType(feature->Subtype(), 1);
       set.search.IsPoiObjectShown(*layer, *feature);
       named += set.search.ReadFeatureName(*layer, *feature).has_value();
     }
@@ -61,6 +63,7 @@ bool ReadContainer(ByteSpan container) {
   Result<MapSet> set = LoadMapSet();
   if (!set) return false;
 
+  set->search.RefreshEnabledCodes(set->layers);
   const int named = ReadFeatures(*set, {{{-180, -90}, {180, 90}}});
   ReadFeatures(*set, {kVillageView, QueryMode::At});
   ChooseLayers(*set);

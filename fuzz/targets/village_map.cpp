@@ -25,6 +25,8 @@ constexpr std::string_view kVillage = R"({"type": "FeatureCollection", "features
 
 constexpr std::string_view kBaseLayers = R"(group | Parks | searched
 areas | Woods | Parks | GREEN | SOLID_FILL | 1-8 | 1-6 | landuse=forest
+points | Names | Parks | BLACK | TEXT_POINT | 1-8 | 1-6 | place=village
+lines | Paths | Parks | BROWN | TRAIL_LINE | 1-8 | 1-6 | highway=track
 )";
 
 constexpr std::string_view kDetailLayers = R"(group | Streets | streets
@@ -62,6 +64,23 @@ void AddMoreKeys(Member& profile) {
   profile.content = ToBytes(AsBytes(text.append(kMoreSections)));
 }
 
+/// Our map maker writes no boxes, and no records with attributes or a text. These two layers of the base map have them,
+/// in a quadtree of some depth.
+void ReplaceWithRareRecords(std::vector<Member>& members) {
+  const mkmap::MapNaming naming = mkmap::MapNaming::Of(ContainerSlot::Base);
+  const auto replace = [&](std::uint16_t layer, GeometryKind kind, const std::vector<mkmap::MapFeature>& features) {
+    const auto mapId = static_cast<std::uint16_t>(naming.firstMapId + layer);
+    const mkmap::EncodedMapDb encoded = *mkmap::EncodeMapDatabase({mapId, kind, naming.unit, 3}, features);
+    std::ranges::find(members, naming.LayerMember(layer) + ".lay", &Member::name)->content = encoded.data;
+    std::ranges::find(members, naming.LayerMember(layer) + ".clt", &Member::name)->content = encoded.index;
+  };
+  const mkmap::Vertex start{{99'050, -492'080}}, near{{99'060, -492'070}}, far{{199'050, -392'080}};
+  replace(1, GeometryKind::Box, {{.parts = {{start, near}}, .id = 1}});
+  replace(2, GeometryKind::Line,
+          {{.parts = {{start, near}}, .id = 1, .attributes = FeatureAttributes{1, 8}, .text = "A7"},
+           {.parts = {{near, far, start}}}});
+}
+
 std::vector<Member> Build(std::string_view layers, ContainerSlot slot) {
   return *mkmap::BuildMap(*mkmap::ParseGeoJson(kVillage), *mkmap::ParseLayerTable(layers),
                           {.slot = slot, .name = "Village", .notices = {"Invented"}});
@@ -72,6 +91,7 @@ std::vector<Member> Build(std::string_view layers, ContainerSlot slot) {
 const std::vector<Member>& VillageMembers() {
   static const std::vector<Member> village = [] {
     std::vector<Member> members = Build(kBaseLayers, ContainerSlot::Base);
+    ReplaceWithRareRecords(members);
     std::ranges::move(Build(kDetailLayers, ContainerSlot::Detail), std::back_inserter(members));
     const MapIcon icon{.width = 8, .height = 2, .bitsPerPixel = 4, .image = Bytes(8, 0x12), .mask = Bytes(8, 0xFF)};
     for (Member& member : members) {
