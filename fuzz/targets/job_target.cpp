@@ -79,7 +79,9 @@ Bytes ToPieces(const Bytes& file) {
   return input;
 }
 
-std::vector<Bytes> MakeSeeds() { return {ToPieces(MakeJob(SmallLibrary())), ToPieces(MakeJob(BuildTutorialLibrary()))}; }
+std::vector<Bytes> MakeSeeds() {
+  return {ToPieces(MakeJob(SmallLibrary())), ToPieces(MakeJob(BuildTutorialLibrary()))};
+}
 
 bool Read(ByteSpan input) {
   Bytes file;

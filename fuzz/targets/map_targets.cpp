@@ -83,7 +83,8 @@ std::vector<Member> SealMember(const std::string& name, ByteSpan content) {
 
 bool ReadMember(ByteSpan input) {
   const std::string name(AsText(SplitPieces(input).front()));
-  std::vector<Member> members = SealMember(name, input.subspan(std::min(input.size(), name.size() + kSeparator.size())));
+  std::vector<Member> members =
+      SealMember(name, input.subspan(std::min(input.size(), name.size() + kSeparator.size())));
   for (const Member& sound : VillageMembers()) {
     if (std::ranges::count(members, sound.name, &Member::name) == 0) members.push_back(sound);
   }
@@ -93,7 +94,9 @@ bool ReadMember(ByteSpan input) {
 
 std::vector<Bytes> MakeMemberSeeds() {
   std::vector<Bytes> seeds;
-  const auto add = [&](std::string_view name, ByteSpan content) { Append(seeds.emplace_back(JoinTexts({name})), content); };
+  const auto add = [&](std::string_view name, ByteSpan content) {
+    Append(seeds.emplace_back(JoinTexts({name})), content);
+  };
   for (const auto& [name, content] : VillageMembers()) {
     add(name, IsPagedFile(name) ? UnpackPages(content) : content);
     if (name == kMainConfigMember) add("lay_info.dat", CompileProfile(AsText(content)));

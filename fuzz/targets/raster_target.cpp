@@ -32,7 +32,8 @@ constexpr Picture kPictures[] = {
 
 void WriteKeys(TIFF* file, int projection) {
   const double pixel = projection ? 2 : 2e-5;
-  const double tiePoint[] = {0, 0, 0, projection ? 5e5 : 9.9, projection ? 5.4e6 : 49.2, 0}, scale[] = {pixel, pixel, 0};
+  const double tiePoint[] = {0, 0, 0, projection ? 5e5 : 9.9, projection ? 5.4e6 : 49.2, 0},
+               scale[] = {pixel, pixel, 0};
   TIFFSetField(file, TIFFTAG_GEOTIEPOINTS, 6, tiePoint);
   TIFFSetField(file, TIFFTAG_GEOPIXELSCALE, 3, scale);
 

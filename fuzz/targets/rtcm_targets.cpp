@@ -74,7 +74,8 @@ void AddRtcm3Network(Bytes& input, const sky::Epoch& epoch) {
   for (const int aux : {1, 2}) {
     const BitFields stations{{kStationId, 12}, {aux, 12}};
     const BitFields place{{4000 * aux, 20}, {9000 - 6000 * aux, 21}, {0, 23}};
-    AddPiece(input, test::PackFields(BitFields{{rtcm3::kAuxStation, 12}} + network + BitFields{{2, 5}} + stations + place));
+    AddPiece(input,
+             test::PackFields(BitFields{{rtcm3::kAuxStation, 12}} + network + BitFields{{2, 5}} + stations + place));
 
     const BitFields time{{sky::MillisecondsOfWeek(epoch.time) / 100, 23}, {aux == 1, 1}};
     BitFields corrections = BitFields{{rtcm3::kNetworkCombined, 12}} + network + time + stations;
@@ -109,7 +110,8 @@ std::vector<Bytes> MakeRtcm3Seeds() {
 BitFields Rtcm2Start(int type, int zCount) { return {{type, 8}, {kStationId, 8}, {zCount, 16}}; }
 
 /// The base's position and measurements at a second of the hour, and corrections of zero. A network's also has its
-/// antenna, corrections for an area, and a geostationary satellite; every other second, it sends corrections in place of measurements.
+/// antenna, corrections for an area, and a geostationary satellite; every other second, it sends corrections in place
+/// of measurements.
 void AddRtcm2Epoch(Bytes& input, int second, bool ofNetwork) {
   const sky::Recording& base = ShortSurvey::Get().baseRecording;
   const sky::Epoch& epoch = base.epochs[second];
@@ -138,13 +140,14 @@ void AddRtcm2Epoch(Bytes& input, int second, bool ofNetwork) {
     corrections = corrections + Rtcm23Encoder::Correction(seen.prn, 0, 0, issue);
   }
   if (ofNetwork) {
-    const auto proprietary = [&](const char* name) { return Rtcm2Start(rtcm2::kProprietary, zCount) + test::TextFields(name); };
-    for (const BitFields& message :
-         {Rtcm2Start(rtcm2::kAntenna, zCount) + BitFields{{std::ssize(kAntenna), 8}} + test::TextFields(kAntenna) +
-              BitFields{{0, 8}},
-          proprietary("AdV") + BitFields{{0, 8}, {satellites, 32}} + slopes,
-          proprietary("S18") + time + Rtcm23Encoder::CarrierPhase(1, 1000),
-          proprietary("S19") + time + Rtcm23Encoder::Pseudorange(1, 3.8e7)}) {
+    const auto proprietary = [&](const char* name) {
+      return Rtcm2Start(rtcm2::kProprietary, zCount) + test::TextFields(name);
+    };
+    for (const BitFields& message : {Rtcm2Start(rtcm2::kAntenna, zCount) + BitFields{{std::ssize(kAntenna), 8}} +
+                                         test::TextFields(kAntenna) + BitFields{{0, 8}},
+                                     proprietary("AdV") + BitFields{{0, 8}, {satellites, 32}} + slopes,
+                                     proprietary("S18") + time + Rtcm23Encoder::CarrierPhase(1, 1000),
+                                     proprietary("S19") + time + Rtcm23Encoder::Pseudorange(1, 3.8e7)}) {
       AddPiece(input, test::PackFields(message));
     }
     if (second % 2 == 0) {

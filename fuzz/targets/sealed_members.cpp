@@ -13,9 +13,7 @@ constexpr std::size_t kPageSize = 1024;
 constexpr std::size_t kNameField = 24;
 constexpr std::size_t kChecksumOffset = 8;
 
-void AddPage(Bytes& pieces, ByteSpan page) {
-  AddPiece(pieces, page.first(AsText(page).find_last_not_of('\0') + 1));
-}
+void AddPage(Bytes& pieces, ByteSpan page) { AddPiece(pieces, page.first(AsText(page).find_last_not_of('\0') + 1)); }
 
 Bytes WholePage(ByteSpan piece) {
   Bytes page = ToBytes(piece);

@@ -59,7 +59,8 @@ constexpr std::string_view kMoreSections =
 void AddMoreKeys(Member& profile) {
   std::string text(AsText(profile.content));
   for (const auto& [line, keys] : kMoreKeys) {
-    if (const std::size_t at = text.find(line); at != text.npos) text.insert(at + line.size(), "\r" + std::string(keys));
+    if (const std::size_t at = text.find(line); at != text.npos)
+      text.insert(at + line.size(), "\r" + std::string(keys));
   }
   profile.content = ToBytes(AsBytes(text.append(kMoreSections)));
 }
