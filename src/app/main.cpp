@@ -9,6 +9,7 @@
 #include "platform/device.h"
 #include "platform/display/unattended_display.h"
 #include "platform/display/window_display.h"
+#include "platform/files/folder_claim.h"
 #include "platform/process.h"
 #include "platform/termination_signals.h"
 #include "shell/startup/splash_picture.h"
@@ -35,13 +36,15 @@ Result<std::unique_ptr<Display>> OpenDisplay(const CommandLine& commandLine) {
   return OpenWindowDisplay(kProgramName, MakeKeypad());
 }
 
-/// The window and the ports are closed when this returns, so that a restart finds them free.
+/// The window, the ports and the device folder are let go when this returns, so that a restart finds them free.
 Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   const Result<std::filesystem::path> folder = DefaultDeviceFolder();
   if (!folder) return folder.Error();
   const SystemClock clock;
   Device device(*folder, clock);
   if (const Result<void> prepared = device.Prepare(); !prepared) return prepared.Error();
+  const Result<Descriptor> claim = ClaimFolder(*folder);
+  if (!claim) return claim.Error();
   const Result<std::unique_ptr<Display>> display = OpenDisplay(commandLine);
   if (!display) return display.Error();
 

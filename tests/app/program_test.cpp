@@ -88,6 +88,20 @@ bool Answers(PseudoTerminal& cable) {
   return cable.Read(first, Milliseconds(300)) == 1;
 }
 
+TEST_F(Program, LeavesADeviceFolderToTheProgramThatUsesIt) {
+  PseudoTerminal cable = PlugInDataPort("COM3:");
+  Result<ChildProcess> first = StartWithWindow("COM3");
+  ASSERT_TRUE(first);
+  ASSERT_TRUE(Eventually([&] { return Answers(cable); }));
+
+  const CommandResult second = RunScript(R"(timeout 20 "$0" COM2 NOSCREEN)");
+  EXPECT_EQ(second.exitCode, 1);
+  EXPECT_THAT(second.errors, HasSubstr(Root().string() + " is in use"));
+
+  Say(cable, "$DIRAD,EXIT");
+  EXPECT_EQ(first->Wait(std::chrono::seconds(30)), 0);
+}
+
 TEST_F(Program, RestartsItselfWithoutItsCommandLine) {
   PseudoTerminal named = PlugInDataPort("COM3:");
   PseudoTerminal other = PlugInDataPort("COM4:");

@@ -4,6 +4,7 @@
 #include <iostream>
 
 #include "platform/device.h"
+#include "platform/files/folder_claim.h"
 #include "tools/demo/demo_device.h"
 #include "tools/demo/tour.h"
 
@@ -21,6 +22,8 @@ Result<void> Run(const Options& options) {
   const SystemClock clock;
   Device device(*deviceFolder, clock);
   if (Result<void> prepared = device.Prepare(); !prepared) return prepared;
+  const Result<Descriptor> claim = ClaimFolder(*deviceFolder);
+  if (!claim) return claim.Error();
   if (options.tour) return PlayTour(options.folder, std::cout);
 
   const std::filesystem::path absolute = std::filesystem::absolute(*deviceFolder);
