@@ -152,6 +152,20 @@ TEST_F(InTheField, PositionsComeBackWithTheReceiver) {
   EXPECT_LT(FixError(), 5);
 }
 
+TEST_F(InTheField, TheAmbiguitiesOfBeforeARestartOfTheReceiverGiveNoWrongFix) {
+  PlugInReceiver(Standing(kTown), BaseStation());
+  StartIn(ReceiverMode::RealTime);
+  // With each seed the carriers have other whole cycles, and no epoch that arrives says so.
+  for (const int seed : {3, 4, 5, 6}) {
+    ASSERT_TRUE(RunUntil(IsFixed, 600s));
+    Receiver().Unplug();
+    RunFor(1s);
+    PlugInReceiver(Standing(kTown, seed), BaseStation());
+    ASSERT_TRUE(RunUntil([&] { return IsFixed() && GetCurrentFix()->time == EpochTime(); }, 600s));
+    ASSERT_LT(FixError(), 0.03) << seed;
+  }
+}
+
 TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPositionAndNoSatellites) {
   standin::SimulatedFeed::Settings feed{.rover = Standing(kTown), .epochCount = 40};
   feed.sky.start = sky::AtWeek(kStartTime.week, std::chrono::seconds(std::lround(kStartTime.seconds)));

@@ -88,6 +88,7 @@ void ReceiverControl::Attend() {
     ExecuteRequest();
   } else {
     ClearPositionAvailable();
+    decoder_.ForgetCarriers();
     Initialise();
   }
 }
@@ -111,6 +112,7 @@ void ReceiverControl::ReinitialiseReceiver() {
   port_.Write(AsBytes("$DIRAD,INI,8,8,,,1,\r\n"), stop_);
   ClearPositionAvailable();
   input_.Sleep(kRestartTime);
+  decoder_.ForgetCarriers();
   Initialise();
 }
 

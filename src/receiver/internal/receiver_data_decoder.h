@@ -24,6 +24,9 @@ class ReceiverDataDecoder {
   /// An unplugged or silent receiver cannot say that it has no position and no satellites, and the engine only speaks
   /// when it is fed. So this says it in their place.
   void ReportReceiverLost();
+  /// For a receiver that may have been restarted. It flags a loss of lock in one epoch only, which is gone before its
+  /// outputs are on again; with the old ambiguities the engine would give "fixed" positions that are metres off.
+  void ForgetCarriers() { engine_.ResetPositionEngine(); }
 
  private:
   void OnZda(const ReceiverMessage& message);
