@@ -81,8 +81,8 @@ Result<void> SurveySession::Begin() {
   }
   if (!plan_.realTime || activity_ == Activity::Tracing) return TheRawDataRecorder().SetRawDataSite({}, onBar);
 
-  // Told that the antenna stands still, the engine averages over the whole occupation.
-  SetDynamics(DynamicsModel::Static);
+  // Not static: the engine would take a pole that sways or is set again for cycle slips, and hold on to its old place.
+  SetDynamics(DynamicsModel::QuasiStatic);
   TheVectorFile().BeginOccupation();
   NoteArrivalAtSite();
   return {};

@@ -142,6 +142,28 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   EXPECT_THAT(file.points[1].description, testing::MatchesRegex("[EW]0.0[0-2],[NS]0.0[0-2],[-+]0.0[0-2]"));
 }
 
+TEST(SurveyDay, APoleThatIsSetAgainDuringAnOccupationKeepsItsFixAndIsLoggedWhereItStands) {
+  const sky::Ecef mark = sky::Horizon(kFirstMark).Offset({0.4, 0, 0});
+  sky::Station pole, base;
+  pole.track = sky::WalkAlong({{AntennaOver(kFirstMark), ToSeconds(kWalkStarts)}, {AntennaOver(mark)}}, 0.4);
+  base.track = sky::StandAt(kBaseMark);
+  base.seed = 2;
+  Unit rover;
+  rover.PlugInReceiver(pole, base);
+  rover.SwitchOnForRealTime();
+  rover.Screen().Press(Key::Survey);
+  rover.EnterPoleHeight();
+  rover.Choose({"Start"});
+  ASSERT_TRUE(rover.RunUntil([&] { return rover.Time().Now() > kWalkStarts - 5s; }, kDay));
+  rover.Screen().Press(Key::Survey);
+  ASSERT_TRUE(rover.WaitForText("0001 (1)", 20s));
+
+  const test::OfficeVector point =
+      test::ReadVectorFileInTheOffice(rover.PathOf(TheVectorFile().FileName().value())).points.at(0);
+  EXPECT_EQ(point.type, 4) << "fixed";
+  EXPECT_LT(Apart(point.mark, mark), kTolerance);
+}
+
 TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
   Unit unit;
   sky::Station station;
