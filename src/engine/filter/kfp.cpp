@@ -105,7 +105,7 @@ void Kfp::ModelSatellites(const RoverRawEpoch& epoch, const KfpSvTable& previous
 
 void Kfp::KfpSelectCorrections() {
   if (settings_.useDgps) {
-    const std::optional<DgpsSelection> selection = source_.Dgps().Select(table_.time);
+    const std::optional<DgpsSelection> selection = source_.Dgps().GetDgpsCorrections(table_.time);
     if (selection && KfpDgps(table_, *selection, source_.Ephemerides(), atmosphere_, log_)) return;
   }
   if (settings_.useSbas) KfpSbas(table_, source_, settings_.useSbasFastAndLong, log_);

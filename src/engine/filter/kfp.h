@@ -40,8 +40,8 @@ class Kfp {
   void SetKlobuchar(const KlobucharCoefficients& coefficients) { atmosphere_.klobuchar.Update(coefficients); }
   /// A row of `KfpDynamicsTable`; any other number is ignored.
   void SetDyn(int model);
-  void SetElevationMask(int degrees) { masks_.elevationDegrees = degrees; }
-  void SetSnrMask(int dbHz) { masks_.snr = dbHz; }
+  void SetElevationMask(int degrees) { masks_.kfpElevationMask = degrees; }
+  void SetSnrMask(int dbHz) { masks_.kfpSnrMask = dbHz; }
   /// DGPS comes before SBAS when both are allowed.
   void SetCorrectionMode(UnifixMode mode);
 

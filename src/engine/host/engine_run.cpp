@@ -1,5 +1,7 @@
 #include "engine/host/engine_run.h"
 
+#include <functional>
+
 namespace plotvista::engine {
 
 EngineRun::EngineRun(const EngineLinks& links, EngineConfiguration configuration, SolutionOutput::Deliver deliver)
@@ -9,38 +11,46 @@ EngineRun::EngineRun(const EngineLinks& links, EngineConfiguration configuration
       rawDecoder_(links.source),
       correctionDecoder_(links.source, configuration_.extra, &links.sbasMonitor, links.log),
       filter_(links.source, configuration_, links.log),
-      rtkLoop_(configuration_, links.source, links.shared, output_, links.clock, links.log) {}
+      engineMain_(configuration_, links.source, links.shared, output_, links.clock, links.log) {}
 
 EngineRun::~EngineRun() {
   for (std::optional<Thread>& thread : threads_) {
     if (thread) thread->Stop();
   }
   for (std::optional<Thread>& thread : threads_) thread.reset();
-  rtkLoop_.LogSummary();
+  engineMain_.LogSummary();
 }
 
 void EngineRun::StartThreads() {
   auto& [corrections, raw, filter, rtk] = threads_;
-  corrections.emplace("engine rtcm", [this](std::stop_token stop) {
-    links_.log.PrintRtcm("Begin RTCM3DecProc Thread\n");
-    while (links_.correctionRing.WaitForData(stop)) StepCorrectionDecoder();
-    links_.log.PrintRtcm("End RTCM3DecProc Thread\n");
-  });
-  raw.emplace("engine raw", [this](std::stop_token stop) {
-    while (links_.roverRing.WaitForData(stop)) StepRawDecoder();
-  });
-  filter.emplace("engine filter", [this](std::stop_token stop) {
-    while (links_.source.WaitForWork(EpochReader::Filter, stop)) StepFilter();
-  });
-  rtk.emplace("engine rtk", [this](std::stop_token stop) {
-    while (links_.source.WaitForWork(EpochReader::Main, stop)) rtkLoop_.Step();
-  });
+  corrections.emplace("engine rtcm", std::bind_front(&EngineRun::Rtcm3DecThreadProc, this));
+  raw.emplace("engine raw", std::bind_front(&EngineRun::RawDecodeThreadProc, this));
+  filter.emplace("engine filter", std::bind_front(&EngineRun::KfpThreadProc, this));
+  rtk.emplace("engine rtk", std::bind_front(&EngineRun::EngineThreadProc, this));
+}
+
+void EngineRun::Rtcm3DecThreadProc(const std::stop_token& stop) {
+  links_.log.EngineLogRtcm("Begin RTCM3DecProc Thread\n");
+  while (links_.correctionRing.WaitForData(stop)) StepCorrectionDecoder();
+  links_.log.EngineLogRtcm("End RTCM3DecProc Thread\n");
+}
+
+void EngineRun::RawDecodeThreadProc(const std::stop_token& stop) {
+  while (links_.roverRing.WaitForData(stop)) StepRawDecoder();
+}
+
+void EngineRun::KfpThreadProc(const std::stop_token& stop) {
+  while (links_.source.WaitForWork(EpochReader::Filter, stop)) StepFilter();
+}
+
+void EngineRun::EngineThreadProc(const std::stop_token& stop) {
+  while (links_.source.WaitForWork(EpochReader::Main, stop)) engineMain_.Step();
 }
 
 /// In this order each stage has what it needs of the same epoch: the correction decoder the rover's time and
 /// ephemerides, the filter the corrections, and the RTK loop the filter's week and elevations.
 void EngineRun::RunUntilIdle() {
-  while (StepRawDecoder() || StepCorrectionDecoder() || StepFilter() || rtkLoop_.Step()) {
+  while (StepRawDecoder() || StepCorrectionDecoder() || StepFilter() || engineMain_.Step()) {
   }
 }
 

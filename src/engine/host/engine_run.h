@@ -5,7 +5,7 @@
 
 #include "engine/filter/kfp.h"
 #include "engine/host/output/solution_output.h"
-#include "engine/host/rtk_loop/rtk_loop.h"
+#include "engine/host/rtk_loop/engine_main.h"
 #include "engine/source/input/engine_input_ring.h"
 #include "engine/source/input/raw_message_decoder.h"
 #include "engine/streams/intake/rtcm3_dec_proc.h"
@@ -43,6 +43,11 @@ class EngineRun {
   void RunUntilIdle();
 
  private:
+  void Rtcm3DecThreadProc(const std::stop_token& stop);
+  void RawDecodeThreadProc(const std::stop_token& stop);
+  void KfpThreadProc(const std::stop_token& stop);
+  void EngineThreadProc(const std::stop_token& stop);
+
   bool StepRawDecoder() { return rawDecoder_.Step(links_.roverRing); }
   bool StepCorrectionDecoder() { return correctionDecoder_.Step(links_.correctionRing); }
   bool StepFilter();
@@ -53,7 +58,7 @@ class EngineRun {
   RawMessageDecoder rawDecoder_;
   RTCM3DecProc correctionDecoder_;
   Kfp filter_;
-  RtkLoop rtkLoop_;
+  EngineMain engineMain_;
   std::array<std::optional<Thread>, 4> threads_;
 };
 

@@ -136,7 +136,7 @@ void PositioningEngine::StartRtcm3Base() {
   Parts& parts = *parts_;
   const std::lock_guard lock(parts.baseMutex);
   if (parts.base) return;
-  parts.log.PrintRtcm("RTCM3Maintain::SetActivated\n");
+  parts.log.EngineLogRtcm("RTCM3Maintain::SetActivated\n");
   parts.base.emplace(parts.station, parts.source, parts.onRtcm3, parts.log);
   if (parts.scheduling != Scheduling::Threads) return;
   parts.baseThread.emplace("engine base", [&parts](std::stop_token stop) {
@@ -147,10 +147,10 @@ void PositioningEngine::StartRtcm3Base() {
 void PositioningEngine::StopRtcm3Base() {
   const std::lock_guard lock(parts_->baseMutex);
   if (!parts_->base) return;
-  parts_->log.PrintRtcm("RTCM3Maintain::SetTermainate\n");
+  parts_->log.EngineLogRtcm("RTCM3Maintain::SetTermainate\n");
   parts_->baseThread.reset();
   parts_->base.reset();
-  parts_->log.PrintRtcm("RTCM3Maintain::SetTermainated\n");
+  parts_->log.EngineLogRtcm("RTCM3Maintain::SetTermainated\n");
 }
 
 void PositioningEngine::UseFirstAvialablePos() { parts_->station.UseFirstAvialablePos(); }

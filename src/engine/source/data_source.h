@@ -9,7 +9,7 @@
 
 namespace plotvista::engine {
 
-struct BroadcastEphemeris {
+struct EphemerisRecord {
   SvNumber satellite;
   std::variant<GpsEphemeris, GloEphemeris, SbasEphemeris> orbit;
 };
@@ -30,7 +30,7 @@ class DataSource {
 
   /// The epoch as it was measured: without its week, the satellites' states and the event counters.
   virtual void AddRawData(const RoverRawEpoch& epoch) = 0;
-  virtual void AddEphemeris(const BroadcastEphemeris& ephemeris) = 0;
+  virtual void AddEphemeris(const EphemerisRecord& ephemeris) = 0;
   virtual void SetIonoUtc(const IonoUtcBlock& parameters) = 0;
   virtual void AddSbasInf(const SbaInfMessage& message) = 0;
   virtual void AddSbasDat(const SbaDatMessage& message) = 0;

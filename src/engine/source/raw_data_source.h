@@ -47,7 +47,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   /// nothing is queued.
   void AddRawData(const RoverRawEpoch& epoch) override;
   /// A GPS ephemeris also tells the week of the epochs that follow.
-  void AddEphemeris(const BroadcastEphemeris& ephemeris) override;
+  void AddEphemeris(const EphemerisRecord& ephemeris) override;
   /// Empty parameters are ignored.
   void SetIonoUtc(const IonoUtcBlock& parameters) override;
   void AddSbasInf(const SbaInfMessage& message) override { sbas_.Select(message); }
@@ -145,7 +145,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
 
   void NoteRoverTime(const RoverRawEpoch& epoch);
   bool PassesWarmUp(int satelliteCount);
-  const RoverRawEpoch& QueueRover(const RoverRawEpoch& measured, GpsTime time);
+  const RoverRawEpoch& PushRover(const RoverRawEpoch& measured, GpsTime time);
   void CountEvents(RoverSatMeasurement& satellite);
   void EstimateDynamics(RoverRecord& record);
   bool TakeRover(EpochReader reader, RoverRawEpoch& epoch);

@@ -44,7 +44,7 @@ void RawDataSource::AddRawData(const RoverRawEpoch& epoch) {
   NoteRoverTime(epoch);
   sbas_.SetSbasTime(time);
   if (!PassesWarmUp(static_cast<int>(epoch.satellites.size())) || epoch.satellites.empty()) return;
-  const auto badCodes = std::ranges::count_if(QueueRover(epoch, time).satellites, HasBadCode);
+  const auto badCodes = std::ranges::count_if(PushRover(epoch, time).satellites, HasBadCode);
   lock.unlock();
 
   queued_.notify_all();
@@ -54,7 +54,7 @@ void RawDataSource::AddRawData(const RoverRawEpoch& epoch) {
 void RawDataSource::NoteRoverTime(const RoverRawEpoch& epoch) {
   const double baseSeconds = shared_.baseTime;
   log_.Print("Add rawData (%d): %.1f num: %zu\n", kRoverQueueNumber, epoch.time.seconds, epoch.satellites.size());
-  log_.PrintDynamics("\n%f\t\t%f\t\t%f", lastRoverSeconds_, baseSeconds, lastRoverSeconds_ - baseSeconds);
+  log_.EngineLogDyn("\n%f\t\t%f\t\t%f", lastRoverSeconds_, baseSeconds, lastRoverSeconds_ - baseSeconds);
   lastRoverSeconds_ = epoch.time.seconds;
   shared_.SetRoverTime(epoch.time.seconds);
 }
@@ -66,7 +66,7 @@ bool RawDataSource::PassesWarmUp(int satelliteCount) {
   return warmUpCount_ == 0;
 }
 
-const RoverRawEpoch& RawDataSource::QueueRover(const RoverRawEpoch& measured, GpsTime time) {
+const RoverRawEpoch& RawDataSource::PushRover(const RoverRawEpoch& measured, GpsTime time) {
   RoverRecord& record = roverQueue_.Push();
   record.epoch = measured;
   record.epoch.time = time;
@@ -101,7 +101,7 @@ void RawDataSource::EstimateDynamics(RoverRecord& record) {
   record.dynamics = dynamics_.Model();
 }
 
-void RawDataSource::AddEphemeris(const BroadcastEphemeris& ephemeris) {
+void RawDataSource::AddEphemeris(const EphemerisRecord& ephemeris) {
   std::visit([&](const auto& orbit) { ephemerides_.AddEphemeris(ephemeris.satellite, orbit); }, ephemeris.orbit);
   if (const auto* gps = std::get_if<GpsEphemeris>(&ephemeris.orbit)) {
     const auto lock = Lock();

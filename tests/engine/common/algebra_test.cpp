@@ -37,7 +37,7 @@ class Covariance : public testing::Test {
 
   void ExpectTransformed(const Matrix& t) {
     Matrix tp(arena, t.Rows(), kStates);
-    tp.AssignProduct(t, original);
+    tp.rightMultiplySymmetric(t, original);
     PackedSymMatrix expected(arena, t.Rows());
     expected.AssignOuterProduct(tp, t);
     ExpectEqual(expected);
@@ -105,8 +105,8 @@ TEST_F(Covariance, TheInverseTimesTheMatrixIsTheIdentity) {
   Matrix identity(arena, kStates, kStates), full = identity, inverse = identity;
   identity.SetIdentity();
   ASSERT_TRUE(p.Invert());
-  inverse.AssignProduct(identity, p);
-  full.AssignProduct(identity, original);
+  inverse.rightMultiplySymmetric(identity, p);
+  full.rightMultiplySymmetric(identity, original);
   p.AssignCongruence(inverse, full);
   PackedSymMatrix expected(arena, kStates);
   expected.AssignKernelProduct(identity, [](int row, Doubles v) { return v[row]; });

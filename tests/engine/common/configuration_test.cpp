@@ -85,7 +85,7 @@ TEST(Configuration, DataInNamesTheOtherFiles) {
   EXPECT_TRUE(configuration.WorkingSettings().roverOnly);
   EXPECT_EQ(configuration.AutoReset(), ResetType::WholeRtk);
   EXPECT_FALSE(configuration.basePosition);
-  EXPECT_EQ(configuration.knownBaseline.value().sigma, (Vector3{0.5, 0.01, 0.01}));
+  EXPECT_EQ(configuration.knownBaseline.value().knownSigma, (Vector3{0.5, 0.01, 0.01}));
   EXPECT_EQ(configuration.notices, "Arrow option is ON, but arrow file is missing: \\\\Temp\\arrow.in\n");
   EXPECT_EQ(configuration.errors, "Error reading kfp ini file\n");
   EXPECT_FALSE(Load({{"data.in", ""}, {"pp.tst", "Auto reset mode: -2"}}).AutoReset());

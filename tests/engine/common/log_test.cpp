@@ -12,8 +12,8 @@ using testing::Pair;
 
 TEST(EngineLog, DropsALineOfMoreThan128Characters) {
   test::CapturedLog captured;
-  captured.Log().PrintRtcm("%128d", 1);
-  captured.Log().PrintRtcm("%129d", 2);
+  captured.Log().EngineLogRtcm("%128d", 1);
+  captured.Log().EngineLogRtcm("%129d", 2);
   EXPECT_EQ(captured.Text(LogChannel::Rtcm), std::string(127, ' ') + "1");
 }
 
@@ -52,7 +52,7 @@ TEST_F(LogWriterThreads, OnlyWhatIsLoggedWhileTheFileIsOpenReachesIt) {
   log.Print("early");
   ASSERT_TRUE(writer.Open(path));
   writer.SetChannels({.roverBytes = false});
-  log.Write(LogChannel::RoverBytes, AsBytes("switched off"));
+  log.EngineLogBytes(LogChannel::RoverBytes, AsBytes("switched off"));
   log.LogFilterEvent(ObservationType::Code2, SvIndex(4));
   EXPECT_EQ(CloseAndRead(), "\r\nWRITE: 1 25 {0 0 32767} [5000] (2) [TT code2  outlier :  5]\n");
 }
@@ -63,10 +63,10 @@ TEST_F(LogWriterThreads, GathersForASecondAndSendsLongDataAlone) {
   log.Print("a");
   tick += 1000;
   log.Print("b");
-  log.Write(LogChannel::RawOutput, AsBytes("short"));
-  log.Write(LogChannel::RawOutput, AsBytes(large));
-  log.Write(LogChannel::BaseOutput, AsBytes("base"));
-  log.Write(LogChannel::RawOutput, AsBytes(std::string(40000, 'y')));  // More than the ring holds.
+  log.EngineLogBytes(LogChannel::RawOutput, AsBytes("short"));
+  log.EngineLogBytes(LogChannel::RawOutput, AsBytes(large));
+  log.EngineLogBytes(LogChannel::BaseOutput, AsBytes("base"));
+  log.EngineLogBytes(LogChannel::RawOutput, AsBytes(std::string(40000, 'y')));  // More than the ring holds.
   tick += 1;
   log.Print("c");
   EXPECT_THAT(CloseAndReadBlocks(),
@@ -80,7 +80,7 @@ TEST_F(LogWriterThreads, BlocksStayWholeWhileThreadsWrapTheRing) {
     for (const LogChannel channel : {LogChannel::RoverBytes, LogChannel::General, LogChannel::Rtcm}) {
       threads.emplace_back([this, channel] {
         const std::string data(100, static_cast<char>('0' + static_cast<int>(channel)));
-        for (int i = 0; i < 2000; ++i) log.Write(channel, AsBytes(data));
+        for (int i = 0; i < 2000; ++i) log.EngineLogBytes(channel, AsBytes(data));
       });
     }
   }

@@ -32,7 +32,7 @@ DgpsCorrectionSet SetOf(double seconds, int station, int satellite, double metre
 
 TEST(DgpsCorrections, FallBackFromBaseEpochsToType1ToType9AsTheyAge) {
   DgpsCorrections dgps;
-  EXPECT_FALSE(dgps.Select({-1, 5}));
+  EXPECT_FALSE(dgps.GetDgpsCorrections({-1, 5}));
   dgps.SetReference({1, 2, 3}, 7);
   dgps.AddType1a(SetOf(0, 7, 1, 10));
   dgps.AddType1(SetOf(10, 8, 1, 20));
@@ -42,13 +42,13 @@ TEST(DgpsCorrections, FallBackFromBaseEpochsToType1ToType9AsTheyAge) {
     bool groupDelay, hasPosition;
   } cases[] = {{119, 10, 119, true, true}, {120, 20, 110, false, false}, {130, 30, 110, false, true}};
   for (const auto& c : cases) {
-    const DgpsSelection selection = dgps.Select({2450, c.seconds}).value();
+    const DgpsSelection selection = dgps.GetDgpsCorrections({2450, c.seconds}).value();
     EXPECT_EQ(selection.Find(SvNumber(1))->metres, c.metres);
     EXPECT_EQ(selection.age, c.age);
     EXPECT_EQ(selection.containsGroupDelay, c.groupDelay);
     EXPECT_EQ(selection.basePosition.has_value(), c.hasPosition);
   }
-  EXPECT_FALSE(dgps.Select({2450, 140}));
+  EXPECT_FALSE(dgps.GetDgpsCorrections({2450, 140}));
 }
 
 TEST(DgpsCorrections, MergeTheLastFourType9SetsOfOneStation) {
@@ -57,13 +57,13 @@ TEST(DgpsCorrections, MergeTheLastFourType9SetsOfOneStation) {
     ++second;
     dgps.AddType9(SetOf(second, 7, satellite, second));
   }
-  const DgpsSelection merged = dgps.Select({2450, 6}).value();
+  const DgpsSelection merged = dgps.GetDgpsCorrections({2450, 6}).value();
   EXPECT_EQ(merged.Find(SvNumber(1)), nullptr);
   EXPECT_EQ(merged.Find(SvNumber(2))->metres, 2);
   EXPECT_EQ(merged.Find(SvNumber(3))->metres, 5);
 
   dgps.AddType9(SetOf(6, 8, 9, 0));
-  EXPECT_EQ(dgps.Select({2450, 6})->corrections.size(), 1u);
+  EXPECT_EQ(dgps.GetDgpsCorrections({2450, 6})->corrections.size(), 1u);
 }
 
 }  // namespace

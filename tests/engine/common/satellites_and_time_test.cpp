@@ -14,11 +14,11 @@ TEST(Satellites, TheNumberingsPlaceSbasAndGlonassDifferently) {
   } cases[] = {{1, 1, 0, 1},       {32, 32, 31, 32}, {33, 65, 32, 120}, {120, 65, 32, 120},
                {151, 96, 63, 151}, {65, 33, 64, 1},  {96, 64, 95, 32}};
   for (const auto& c : cases) {
-    EXPECT_EQ(SvNumberFromWire(c.wire), SvNumber(c.number)) << c.wire;
+    EXPECT_EQ(MapReceiverSatelliteNumber(c.wire), SvNumber(c.number)) << c.wire;
     EXPECT_EQ(ToSvIndex(SvNumber(c.number)), SvIndex(c.index)) << c.wire;
     EXPECT_EQ(SvIndex(c.index).Prn(), c.prn) << c.wire;
   }
-  for (const int wire : {-1, 0, 97, 119, 152, 200}) EXPECT_FALSE(SvNumberFromWire(wire)) << wire;
+  for (const int wire : {-1, 0, 97, 119, 152, 200}) EXPECT_FALSE(MapReceiverSatelliteNumber(wire)) << wire;
 }
 
 TEST(SvSet, RanksAndWalksMembersAcrossAllSystems) {

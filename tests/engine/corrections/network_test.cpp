@@ -46,7 +46,7 @@ TEST_F(Network, InterpolatesTheLastCompleteEpochAcrossTheDateLine) {
   EXPECT_EQ(store.GeometricCorrectionAge(2000), kMillisecondsPerHalfWeek);
   EXPECT_FALSE(store.ApplyToSatellite(kPrn5).geometric);
 
-  ExtraParameters extra;
+  ExtraParams extra;
   extra[Extra::NetworkNuggetFactor] = 0.001;
   extra[Extra::NetworkLongitudeScale] = 30;
   store.Configure(extra);

@@ -28,7 +28,7 @@ std::vector<Key> AllKeys() {
   add(names.ppTstFile, PpTstSettings{});
   add(names.arrowFile, ArrowSettings{});
   add(names.kfpFile, KfpSettings{});
-  for (int number = 0; number < ExtraParameters::kCount; ++number) {
+  for (int number = 0; number < ExtraParams::kCount; ++number) {
     keys.push_back({names.suppFile, Format("Extra parameter No %d", number)});
   }
   return keys;

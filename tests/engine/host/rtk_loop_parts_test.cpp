@@ -72,7 +72,7 @@ TEST(ArrowCalibrator, NeedsThreeTrialsThatAgree) {
 }
 
 TEST(DynamicsHysteresis, SwitchesAfterItsEpochs) {
-  ExtraParameters extra;
+  ExtraParams extra;
   EXPECT_FALSE(DynamicsHysteresis(extra).Step(0, 4));
   extra[Extra::StaticSwitchEpochs] = 3;
   extra[Extra::StaticSwitchSpeed] = 0.5;

@@ -9,7 +9,7 @@ namespace plotvista::engine {
 namespace {
 
 // On the equator at 90 degrees east, north is +z, east is -x and up is +y.
-const Matrix3 kAxes = LocalAxes(0, kHalfPi);
+const Matrix3 kAxes = ComputeRotation(0, kHalfPi);
 const BaseStation kBase{{0, kWgs84SemiMajorAxis, 0}, 17};
 
 RtkEpochResult FixedAt(WeekMs time) {

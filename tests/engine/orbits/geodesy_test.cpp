@@ -69,7 +69,7 @@ TEST(EngineGeodesy, DirectionsFollowTheLocalHorizon) {
 }
 
 TEST(EngineGeodesy, DopOfTheTextbookGeometry) {
-  const Matrix3 axes = LocalAxes(0.7, -2);
+  const Matrix3 axes = ComputeRotation(0.7, -2);
   std::vector<Vector3> lines;
   for (int i = 0; i < 3; ++i) lines.push_back(axes * Vector3{std::cos(i * kTwoPi / 3), std::sin(i * kTwoPi / 3), 0});
   const Dop unusable = ComputeDop(lines, axes);

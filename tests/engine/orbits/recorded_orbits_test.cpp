@@ -131,14 +131,14 @@ Comparison CompareWithPrecise(const std::vector<Broadcast<Ephemeris>>& broadcast
     Vector3 kilometres;
     double microseconds = 0;
     std::istringstream(line.substr(2)) >> prn >> kilometres.x >> kilometres.y >> kilometres.z >> microseconds;
-    const SvNumber satellite(broadcast[0].satellite.System(), prn - 1);
+    const SvNumber satellite(broadcast[0].satellite.SatelliteSystemOf(), prn - 1);
     const bool hasClock = microseconds < 999999;
     const GpsTime byItsClock = time.Plus(microseconds * 1e-6);
     const auto state = container.ComputeSatellite(satellite, byItsClock);
     if (!state || !hasClock) continue;
 
     const double miss = Distance(toPreciseFrame(state->position), kilometres * 1000);
-    const double relativity = -2 * Dot(state->position, state->velocity) / kSpeedOfLight;
+    const double relativity = -2 * Vec3Dot(state->position, state->velocity) / kSpeedOfLight;
     ++result.count;
     result.squares += miss * miss;
     result.worst = std::max(result.worst, miss);

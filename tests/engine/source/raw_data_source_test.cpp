@@ -143,10 +143,10 @@ TEST_F(Queues, TakeOnlySoundCorrectionsAndParameters) {
   Rtcm23Corrections message{.header = {.type = 9, .stationId = 1024, .length = 2}};
   message.satellites.push_back({.prn = 5, .pseudorange = 2.5});
   source->AddType9(message, {2450, 10});
-  EXPECT_FALSE(source->Dgps().Select({2450, 11}));
+  EXPECT_FALSE(source->Dgps().GetDgpsCorrections({2450, 11}));
   message.header.stationId = 17;
   source->AddType9(message, {2450, 10});
-  EXPECT_EQ(source->Dgps().Select({2450, 11}).value().basePosition, kBase);
+  EXPECT_EQ(source->Dgps().GetDgpsCorrections({2450, 11}).value().basePosition, kBase);
   EXPECT_THAT(log.Text(), HasSubstr("Add type9 message 2450 10.0 baseId: 17\n"));
 
   source->SetIonoUtc({{.alpha = {0, 0, 0, 1e-7}}, 15});

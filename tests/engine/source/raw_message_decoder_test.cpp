@@ -15,13 +15,13 @@ using testing::ElementsAre;
 
 struct Decoded : DataSource {
   std::vector<RoverRawEpoch> epochs;
-  std::vector<BroadcastEphemeris> ephemerides;
+  std::vector<EphemerisRecord> ephemerides;
   std::vector<IonoUtcBlock> ionoUtc;
   std::vector<SbaInfMessage> sbasInf;
   std::vector<SbaDatMessage> sbasDat;
 
   void AddRawData(const RoverRawEpoch& epoch) override { epochs.push_back(epoch); }
-  void AddEphemeris(const BroadcastEphemeris& ephemeris) override { ephemerides.push_back(ephemeris); }
+  void AddEphemeris(const EphemerisRecord& ephemeris) override { ephemerides.push_back(ephemeris); }
   void SetIonoUtc(const IonoUtcBlock& parameters) override { ionoUtc.push_back(parameters); }
   void AddSbasInf(const SbaInfMessage& message) override { sbasInf.push_back(message); }
   void AddSbasDat(const SbaDatMessage& message) override { sbasDat.push_back(message); }

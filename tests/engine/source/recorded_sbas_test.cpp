@@ -85,7 +85,7 @@ TEST_F(RecordedSbas, AgreesWithAnotherDecoder) {
     const auto satellite = std::ranges::find(request.satellites, SvIndex(prn - 1), &SbasSatelliteRequest::sv);
     const SbasCorrection& correction = corrections[satellite - request.satellites.begin()];
     EXPECT_EQ(correction.fast, fast);
-    EXPECT_NEAR(correction.longTerm.value(), clock + Dot(orbit, satellite->lineOfSight), 0.02);
+    EXPECT_NEAR(correction.longTerm.value(), clock + Vec3Dot(orbit, satellite->lineOfSight), 0.02);
     EXPECT_NEAR(correction.ionosphere.value(), -slantDelay, 0.01);
   }
 }

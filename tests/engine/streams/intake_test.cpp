@@ -96,16 +96,16 @@ TEST_F(Intake, NeedsTheCoordinateOfTheSameStation) {
   EXPECT_FALSE(Send(Rtcm3FrameOf(Observations(1004, 0))));
   EXPECT_THAT(rig_.log.Text(LogChannel::Rtcm), HasSubstr("Not valid position\n"));
   EXPECT_FALSE(Send(Join({Position(5), Rtcm3FrameOf(Observations(1004, 0))})));
-  EXPECT_FALSE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
+  EXPECT_FALSE(rig_.source->Dgps().GetDgpsCorrections(rig_.source->GetLastRoverTime()));
 
   ExpectReduced(Send(Rtcm3FrameOf(Observations(1002, 5))));
-  EXPECT_TRUE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
+  EXPECT_TRUE(rig_.source->Dgps().GetDgpsCorrections(rig_.source->GetLastRoverTime()));
 }
 
 TEST_F(Intake, AStationThatSendsZerosForItsPositionHasNone) {
   const Bytes unknown = Rtcm3FrameOf(Rtcm3Station{.number = 1005, .stationId = 5});
   EXPECT_FALSE(Send(Join({unknown, Rtcm3FrameOf(Observations(1002, 5))})));
-  EXPECT_FALSE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()));
+  EXPECT_FALSE(rig_.source->Dgps().GetDgpsCorrections(rig_.source->GetLastRoverTime()));
 
   ExpectReduced(Send(Join({Position(5), Rtcm3FrameOf(Observations(1002, 5))})));
   EXPECT_FALSE(Send(Join({unknown, Rtcm3FrameOf(Observations(1002, 5))}))) << "it may have been moved";
@@ -116,7 +116,7 @@ TEST_F(Intake, AnEpochWithoutCodesLeavesTheLastCorrectionsInUse) {
   Rtcm3Observations empty = Observations(1002, 5);
   empty.satellites.clear();
   Send(Rtcm3FrameOf(empty));
-  EXPECT_GE(rig_.source->Dgps().Select(rig_.source->GetLastRoverTime()).value().corrections.size(), 6U);
+  EXPECT_GE(rig_.source->Dgps().GetDgpsCorrections(rig_.source->GetLastRoverTime()).value().corrections.size(), 6U);
 }
 
 TEST_F(Intake, KeepsOutWhatIsNotAvailableAndCountsFallingLockTimes) {

@@ -25,25 +25,25 @@ const ObservationTexts& TextsOf(ObservationType type) { return kObservationTexts
 void EngineLog::Print(const char* format, ...) const {
   std::va_list arguments;
   va_start(arguments, format);
-  PrintLine(LogChannel::General, format, arguments);
+  EngineLogWrite(LogChannel::General, format, arguments);
   va_end(arguments);
 }
 
-void EngineLog::PrintRtcm(const char* format, ...) const {
+void EngineLog::EngineLogRtcm(const char* format, ...) const {
   std::va_list arguments;
   va_start(arguments, format);
-  PrintLine(LogChannel::Rtcm, format, arguments);
+  EngineLogWrite(LogChannel::Rtcm, format, arguments);
   va_end(arguments);
 }
 
-void EngineLog::PrintDynamics(const char* format, ...) const {
+void EngineLog::EngineLogDyn(const char* format, ...) const {
   std::va_list arguments;
   va_start(arguments, format);
-  PrintLine(LogChannel::Dynamics, format, arguments);
+  EngineLogWrite(LogChannel::Dynamics, format, arguments);
   va_end(arguments);
 }
 
-void EngineLog::Write(LogChannel channel, ByteSpan bytes) const {
+void EngineLog::EngineLogBytes(LogChannel channel, ByteSpan bytes) const {
   if (!bytes.empty() && Enabled(channel)) sink_->Write(channel, bytes);
 }
 
@@ -55,7 +55,7 @@ void EngineLog::LogUpdateFailure(ObservationType type) const {
   Print("[%s : unable to inverse update matrix]\n", TextsOf(type).name);
 }
 
-void EngineLog::PrintLine(LogChannel channel, const char* format, std::va_list arguments) const {
+void EngineLog::EngineLogWrite(LogChannel channel, const char* format, std::va_list arguments) const {
   if (!Enabled(channel)) return;
   char line[kMaxLineLength + 1];
   const int length = std::vsnprintf(line, sizeof line, format, arguments);

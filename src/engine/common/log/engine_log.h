@@ -59,11 +59,11 @@ class EngineLog {
   /// General messages.
   [[gnu::format(printf, 2, 3)]] void Print(const char* format, ...) const;
   /// Correction decoding and base-station output.
-  [[gnu::format(printf, 2, 3)]] void PrintRtcm(const char* format, ...) const;
+  [[gnu::format(printf, 2, 3)]] void EngineLogRtcm(const char* format, ...) const;
   /// The rover dynamics estimator.
-  [[gnu::format(printf, 2, 3)]] void PrintDynamics(const char* format, ...) const;
+  [[gnu::format(printf, 2, 3)]] void EngineLogDyn(const char* format, ...) const;
   /// Bytes of any length: the input streams, and output sentences on `RawOutput`.
-  void Write(LogChannel channel, ByteSpan bytes) const;
+  void EngineLogBytes(LogChannel channel, ByteSpan bytes) const;
 
   /// A satellite's measurement was rejected as an outlier or a cycle slip.
   void LogFilterEvent(ObservationType type, SvIndex sv) const;
@@ -71,7 +71,8 @@ class EngineLog {
   void LogUpdateFailure(ObservationType type) const;
 
  private:
-  [[gnu::format(printf, 3, 0)]] void PrintLine(LogChannel channel, const char* format, std::va_list arguments) const;
+  [[gnu::format(printf, 3, 0)]] void EngineLogWrite(LogChannel channel, const char* format,
+                                                    std::va_list arguments) const;
 
   LogSink* sink_ = nullptr;
 };

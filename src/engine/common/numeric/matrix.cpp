@@ -22,14 +22,14 @@ void Matrix::SetIdentity() {
   for (int i = 0; i < std::min(rows_, columns_); ++i) (*this)(i, i) = 1;
 }
 
-double Matrix::ColumnDot(int column, Doubles v) const {
+double Matrix::matrixColumnDot(int column, Doubles v) const {
   assert(std::ssize(v) >= rows_);
   double sum = 0;
   for (int r = 0; r < rows_; ++r) sum += v[r] * (*this)(r, column);
   return sum;
 }
 
-void Matrix::AssignProduct(const Matrix& a, const PackedSymMatrix& p) {
+void Matrix::rightMultiplySymmetric(const Matrix& a, const PackedSymMatrix& p) {
   assert(a.Columns() == p.Dimension());
   Reset(a.Rows(), p.Dimension());
   for (int r = 0; r < rows_; ++r) {

@@ -34,10 +34,10 @@ class Matrix {
   void SetIdentity();
 
   /// The product of one column with `v`.
-  double ColumnDot(int column, Doubles v) const;
+  double matrixColumnDot(int column, Doubles v) const;
 
   /// this = a * p
-  void AssignProduct(const Matrix& a, const PackedSymMatrix& p);
+  void rightMultiplySymmetric(const Matrix& a, const PackedSymMatrix& p);
 
  private:
   int RowStart(int row) const {

@@ -19,7 +19,7 @@ Matrix3 PackedSymMatrix::Block3(int first) const {
   return block;
 }
 
-void PackedSymMatrix::Resize(int dimension) {
+void PackedSymMatrix::resizePackedSymmetric(int dimension) {
   dimension_ = dimension;
   elements_.Resize(StorageFor(dimension));
 }
@@ -40,7 +40,7 @@ double PackedSymMatrix::RowDot(int row, Doubles v, int stride) const {
 }
 
 void PackedSymMatrix::AssignCongruence(const Matrix& a, const Matrix& m) {
-  Assign(a.Rows(), [&](int row, int column) { return m.ColumnDot(column, a[row]); });
+  Assign(a.Rows(), [&](int row, int column) { return m.matrixColumnDot(column, a[row]); });
 }
 
 void PackedSymMatrix::AssignOuterProduct(const Matrix& a, const Matrix& b) {
@@ -50,7 +50,7 @@ void PackedSymMatrix::AssignOuterProduct(const Matrix& a, const Matrix& b) {
 bool PackedSymMatrix::InsertState(int position, double variance) {
   if (Full()) return false;
   const int state = std::min(position, dimension_);
-  Resize(dimension_ + 1);
+  resizePackedSymmetric(dimension_ + 1);
   for (int r = dimension_ - 1; r > state; --r) {
     const Doubles from = (*this)[r - 1];
     const std::span<double> to = (*this)[r];
@@ -69,7 +69,7 @@ void PackedSymMatrix::RemoveState(int state) {
     std::ranges::copy(from.first(state), to.begin());
     std::ranges::copy(from.subspan(state + 1), to.begin() + state);
   }
-  Resize(dimension_ - 1);
+  resizePackedSymmetric(dimension_ - 1);
 }
 
 void PackedSymMatrix::EliminateState(int state) {

@@ -34,12 +34,12 @@ class PackedSymMatrix {
   Matrix3 Block3(int first) const;
 
   /// Keeps the leading block; new rows are 0.
-  void Resize(int dimension);
+  void resizePackedSymmetric(int dimension);
   void Fill(double value) { elements_.Fill(value); }
   void Scale(double factor) { elements_.Scale(factor); }
   /// `other` has the same dimension.
   void Add(const PackedSymMatrix& other) { elements_.Add(other.elements_); }
-  void Subtract(const PackedSymMatrix& other) { elements_.Subtract(other.elements_); }
+  void subtractPackedElements(const PackedSymMatrix& other) { elements_.Subtract(other.elements_); }
   /// this += weight * v * v'
   void AddOuterProduct(double weight, Doubles v);
 
@@ -49,7 +49,7 @@ class PackedSymMatrix {
   /// Takes the dimension, and `element(row, column)` for each place of the lower triangle.
   template <typename Element>
   void Assign(int dimension, Element element) {
-    Resize(dimension);
+    resizePackedSymmetric(dimension);
     double* next = elements_.data();
     for (int row = 0; row < dimension; ++row) {
       for (int column = 0; column <= row; ++column) *next++ = element(row, column);

@@ -86,16 +86,16 @@ class SvNumber {
   }
 
   constexpr int Value() const { return value_; }
-  constexpr GnssSystem System() const {
+  constexpr GnssSystem SatelliteSystemOf() const {
     if (value_ >= FirstOf(GnssSystem::Sbas)) return GnssSystem::Sbas;
     return value_ >= FirstOf(GnssSystem::Glonass) ? GnssSystem::Glonass : GnssSystem::Gps;
   }
   /// 0 to 31 within the system.
   constexpr int Offset() const { return (value_ - 1) % kSatellitesPerSystem; }
 
-  constexpr bool IsGps() const { return System() == GnssSystem::Gps; }
-  constexpr bool IsSbas() const { return System() == GnssSystem::Sbas; }
-  constexpr bool IsGlonass() const { return System() == GnssSystem::Glonass; }
+  constexpr bool IsGps() const { return SatelliteSystemOf() == GnssSystem::Gps; }
+  constexpr bool IsSbas() const { return SatelliteSystemOf() == GnssSystem::Sbas; }
+  constexpr bool IsGlonass() const { return SatelliteSystemOf() == GnssSystem::Glonass; }
 
   constexpr auto operator<=>(const SvNumber&) const = default;
 
@@ -108,11 +108,11 @@ class SvNumber {
   std::uint8_t value_ = 1;
 };
 
-constexpr SvIndex ToSvIndex(SvNumber number) { return {number.System(), number.Offset()}; }
+constexpr SvIndex ToSvIndex(SvNumber number) { return {number.SatelliteSystemOf(), number.Offset()}; }
 constexpr SvNumber ToSvNumber(SvIndex index) { return {index.System(), index.Offset()}; }
 
 /// The satellite that a receiver message names: GPS 1-32, SBAS 33-64 or by its PRN 120-151, GLONASS 65-96.
-constexpr std::optional<SvNumber> SvNumberFromWire(int number) {
+constexpr std::optional<SvNumber> MapReceiverSatelliteNumber(int number) {
   const auto index = number >= kFirstSbasPrn ? SvIndex::FromSbasPrn(number) : SvIndex::FromDisplayNumber(number);
   return index ? std::optional(ToSvNumber(*index)) : std::nullopt;
 }

@@ -29,11 +29,11 @@ struct Vector3 {
 };
 
 constexpr Vector3 operator*(double s, const Vector3& v) { return v * s; }
-constexpr double Dot(const Vector3& a, const Vector3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+constexpr double Vec3Dot(const Vector3& a, const Vector3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 constexpr Vector3 Cross(const Vector3& a, const Vector3& b) {
   return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-constexpr double SquaredNorm(const Vector3& v) { return Dot(v, v); }
+constexpr double SquaredNorm(const Vector3& v) { return Vec3Dot(v, v); }
 inline double Norm(const Vector3& v) { return std::sqrt(SquaredNorm(v)); }
 inline double Distance(const Vector3& a, const Vector3& b) { return Norm(a - b); }
 
@@ -55,7 +55,9 @@ struct Matrix3 {
   constexpr double Trace() const { return rows[0].x + rows[1].y + rows[2].z; }
   constexpr Matrix3 Transposed() const { return FromRows(Column(0), Column(1), Column(2)); }
 
-  constexpr Vector3 operator*(const Vector3& v) const { return {Dot(rows[0], v), Dot(rows[1], v), Dot(rows[2], v)}; }
+  constexpr Vector3 operator*(const Vector3& v) const {
+    return {Vec3Dot(rows[0], v), Vec3Dot(rows[1], v), Vec3Dot(rows[2], v)};
+  }
   constexpr Matrix3 operator*(const Matrix3& m) const {
     return FromColumns(*this * m.Column(0), *this * m.Column(1), *this * m.Column(2));
   }

@@ -46,7 +46,7 @@ void DgpsCorrections::AddType9(const DgpsCorrectionSet& set) {
   type9_.front() = set;
 }
 
-std::optional<DgpsSelection> DgpsCorrections::Select(GpsTime time) const {
+std::optional<DgpsSelection> DgpsCorrections::GetDgpsCorrections(GpsTime time) const {
   const std::lock_guard lock(mutex_);
   if (Serves(type1a_, time)) {
     DgpsSelection selection = SelectionOf(type1a_, time);

@@ -56,7 +56,7 @@ class DgpsCorrections {
   void AddType9(const DgpsCorrectionSet& set);
 
   /// The first of these that is young enough: the type 1a set, the type 1 set, the type 9 sets of one station.
-  std::optional<DgpsSelection> Select(GpsTime time) const;
+  std::optional<DgpsSelection> GetDgpsCorrections(GpsTime time) const;
 
  private:
   DgpsSelection SelectionOf(const DgpsCorrectionSet& set, GpsTime time) const;

@@ -45,8 +45,8 @@ std::optional<Vector3> ParseBasePosition(std::string_view text) {
 std::optional<KnownBaseline> ParseKnownBaseline(std::string_view text) {
   NumberScanner numbers(text);
   KnownBaseline baseline;
-  if (!ReadVector(numbers, baseline.vector)) return std::nullopt;
-  ReadVector(numbers, baseline.sigma);
+  if (!ReadVector(numbers, baseline.knownVector)) return std::nullopt;
+  ReadVector(numbers, baseline.knownSigma);
   return baseline;
 }
 
@@ -56,7 +56,7 @@ RtkWorkingSettings EngineConfiguration::WorkingSettings() const {
   return {.main = main,
           .supp = supp,
           .arrow = arrow,
-          .allowDebugOutput = dataIn.allowDebugOutput,
+          .engineDebugOutput = dataIn.allowDebugOutput,
           .useSupplementaryData = dataIn.useSupplementaryData,
           .roverOnly = ppTst.roverOnly,
           .neverFixBefore = ppTst.neverFixBefore,
@@ -87,11 +87,11 @@ EngineConfiguration LoadConfiguration(const ReadTextFile& readFile) {
   }
 
   const std::string antennas = textOf(names.antennaFile);
-  configuration.baseAntenna = ReadAntennaInfo(antennas, names.baseAntenna);
-  configuration.roverAntenna = ReadAntennaInfo(antennas, names.roverAntenna);
+  configuration.baseAntennaInfo = ReadAntennaInfo(antennas, names.baseAntenna);
+  configuration.roverAntennaInfo = ReadAntennaInfo(antennas, names.roverAntenna);
 
-  configuration.kinematicModels.Read(textOf(kKinematicTablePath));
-  configuration.clockModels.Read(textOf(kClockTablePath));
+  configuration.kinematicModels.ReadKinematicTable(textOf(kKinematicTablePath));
+  configuration.clockModels.ReadClockTable(textOf(kClockTablePath));
   return configuration;
 }
 

@@ -10,7 +10,7 @@
 #include "engine/common/records/reset_type.h"
 #include "engine/common/settings/antenna_info.h"
 #include "engine/common/settings/auxiliary_settings.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 #include "engine/common/settings/model_tables.h"
 #include "engine/common/settings/rtk_settings.h"
 
@@ -25,8 +25,8 @@ using ReadTextFile = std::function<std::optional<std::string>(std::string_view p
 
 /// Metres, ECEF.
 struct KnownBaseline {
-  Vector3 vector;
-  Vector3 sigma = {0.01, 0.01, 0.01};
+  Vector3 knownVector;
+  Vector3 knownSigma = {0.01, 0.01, 0.01};
 };
 
 /// All that the engine reads from files when it starts. Default-constructed, it is the engine without any file.
@@ -34,7 +34,7 @@ struct EngineConfiguration {
   DataInSettings dataIn;
   MainSettings main;
   SuppSettings supp;
-  ExtraParameters extra;
+  ExtraParams extra;
   PpTstSettings ppTst;
   FstSettings fst;
   ArrowSettings arrow;
@@ -43,8 +43,8 @@ struct EngineConfiguration {
   ClockTable clockModels;
   std::optional<Vector3> basePosition;  ///< ECEF
   std::optional<KnownBaseline> knownBaseline;
-  std::optional<AntennaInfoRecord> baseAntenna;
-  std::optional<AntennaInfoRecord> roverAntenna;
+  std::optional<AntennaInfoRecord> baseAntennaInfo;
+  std::optional<AntennaInfoRecord> roverAntennaInfo;
   // Lines about files that are missing, for standard output and for standard error.
   std::string notices;
   std::string errors;

@@ -11,7 +11,7 @@ void ReadFlag(NumberScanner& numbers, bool& flag) {
 
 }  // namespace
 
-void KinematicTable::Read(std::string_view text) {
+void KinematicTable::ReadKinematicTable(std::string_view text) {
   NumberScanner numbers(text);
   for (KinematicModel& row : rows_) {
     ReadFlag(numbers, row.hasVelocity);
@@ -22,7 +22,7 @@ void KinematicTable::Read(std::string_view text) {
   }
 }
 
-void ClockTable::Read(std::string_view text) {
+void ClockTable::ReadClockTable(std::string_view text) {
   NumberScanner numbers(text);
   for (ClockModel& row : rows_) {
     ReadFlag(numbers, row.hasVelocity);

@@ -26,7 +26,7 @@ class KinematicTable {
   void SetAdaptive(DynamicsModel model) { rows_[static_cast<int>(DynamicsModel::Adaptive)] = (*this)[model]; }
 
   /// Overwrites the rows, in order, as far as the text of a "kintable.par" has numbers.
-  void Read(std::string_view text);
+  void ReadKinematicTable(std::string_view text);
 
  private:
   std::array<KinematicModel, kDynamicsModelCount> rows_ = {{
@@ -57,7 +57,7 @@ class ClockTable {
   const ClockModel& operator[](int model) const { return rows_[model]; }
 
   /// Overwrites the rows, in order, as far as the text of a "clctable.par" has numbers.
-  void Read(std::string_view text);
+  void ReadClockTable(std::string_view text);
 
  private:
   std::array<ClockModel, kModelCount> rows_ = {{

@@ -187,7 +187,7 @@ struct RtkWorkingSettings {
   MainSettings main;
   SuppSettings supp;
   ArrowSettings arrow;
-  bool allowDebugOutput = true;
+  bool engineDebugOutput = true;
   bool useSupplementaryData = true;
   bool roverOnly = false;
   int neverFixBefore = 0;  ///< Seconds since the last reset.

@@ -7,7 +7,7 @@ namespace {
 
 // The spelling is that of the files in use.
 
-constexpr ParamEntry<DataInSettings> kDataInKeys[] = {
+constexpr ParamEntry<DataInSettings> kDataInTable[] = {
     {"Base  b-file", &DataInSettings::baseObservationFile},
     {"Rover b-file", &DataInSettings::roverObservationFile},
     {"SP3 Precise orbits", &DataInSettings::preciseOrbitFile},
@@ -38,7 +38,7 @@ constexpr ParamEntry<DataInSettings> kDataInKeys[] = {
     {"Base Line coord. file name", &DataInSettings::baselineFile},
 };
 
-constexpr ParamEntry<MainSettings> kMainKeys[] = {
+constexpr ParamEntry<MainSettings> kMainIniTable[] = {
     {"USE GLONASS", &MainSettings::useGlonass},
     {"USE WAAS", &MainSettings::useSbas},
     {"L1 code", &MainSettings::useL1Code},
@@ -69,7 +69,7 @@ constexpr ParamEntry<MainSettings> kMainKeys[] = {
     {"Max range for fix, km", &MainSettings::maxFixRangeKm},
 };
 
-constexpr ParamEntry<SuppSettings> kSuppKeys[] = {
+constexpr ParamEntry<SuppSettings> kSuppIniTable[] = {
     {"Apply code smoothing corrections", &SuppSettings::applyCodeSmoothing},
     {"Weighting multipath by elevation", &SuppSettings::weightMultipathByElevation},
     {"Apply SNR information", &SuppSettings::applySnr},
@@ -170,7 +170,7 @@ constexpr ParamEntry<SuppSettings> kSuppKeys[] = {
     {"R-adaptation", &SuppSettings::rAdaptation},
 };
 
-constexpr ParamEntry<ArrowSettings> kArrowKeys[] = {
+constexpr ParamEntry<ArrowSettings> kArrowInTable[] = {
     {"Baseline Length (meters)", &ArrowSettings::length},
     {"Baseline Length Sigma (meters)", &ArrowSettings::lengthSigma},
     {"Max Arrow Elevation (degrees)", &ArrowSettings::maxElevation},
@@ -179,7 +179,7 @@ constexpr ParamEntry<ArrowSettings> kArrowKeys[] = {
     {"Inflating sigma", &ArrowSettings::sigmaInflation},
 };
 
-constexpr ParamEntry<PpTstSettings> kPpTstKeys[] = {
+constexpr ParamEntry<PpTstSettings> kPpTstTable[] = {
     {"Enable Fast Rtk", &PpTstSettings::fastRtk},
     {"Latency, seconds ( 0 - 30 )", &PpTstSettings::latency},
     {"Decimation, seconds", &PpTstSettings::decimation},
@@ -196,7 +196,7 @@ constexpr ParamEntry<PpTstSettings> kPpTstKeys[] = {
     {"Decimation of code data epochs ", &PpTstSettings::codeDecimation},
 };
 
-constexpr ParamEntry<FstSettings> kFstKeys[] = {
+constexpr ParamEntry<FstSettings> kFstIniTable[] = {
     {"Maximum age, seconds", &FstSettings::maxAge},
     {"Kill parameter q for integrated GM model, me^2/s^3", &FstSettings::processNoise},
     {"Code Sigma, m ", &FstSettings::codeSigma},
@@ -205,7 +205,7 @@ constexpr ParamEntry<FstSettings> kFstKeys[] = {
     {"Maximum guard ratio ", &FstSettings::maxGuardRatio},
 };
 
-constexpr ParamEntry<KfpSettings> kKfpKeys[] = {
+constexpr ParamEntry<KfpSettings> kKfpIniTable[] = {
     {"Use WAAS correction in position computation", &KfpSettings::useSbas},
     {"Use WAAS Fast and Long correction", &KfpSettings::useSbasFastAndLong},
     {"Use DGPS correction in position computation", &KfpSettings::useDgps},
@@ -235,17 +235,17 @@ constexpr ParamEntry<KfpSettings> kKfpKeys[] = {
 
 }  // namespace
 
-ParamTable<DataInSettings> KeysOf(const DataInSettings&) { return kDataInKeys; }
-ParamTable<MainSettings> KeysOf(const MainSettings&) { return kMainKeys; }
-ParamTable<SuppSettings> KeysOf(const SuppSettings&) { return kSuppKeys; }
-ParamTable<ArrowSettings> KeysOf(const ArrowSettings&) { return kArrowKeys; }
-ParamTable<PpTstSettings> KeysOf(const PpTstSettings&) { return kPpTstKeys; }
-ParamTable<FstSettings> KeysOf(const FstSettings&) { return kFstKeys; }
-ParamTable<KfpSettings> KeysOf(const KfpSettings&) { return kKfpKeys; }
+ParamTable<DataInSettings> KeysOf(const DataInSettings&) { return kDataInTable; }
+ParamTable<MainSettings> KeysOf(const MainSettings&) { return kMainIniTable; }
+ParamTable<SuppSettings> KeysOf(const SuppSettings&) { return kSuppIniTable; }
+ParamTable<ArrowSettings> KeysOf(const ArrowSettings&) { return kArrowInTable; }
+ParamTable<PpTstSettings> KeysOf(const PpTstSettings&) { return kPpTstTable; }
+ParamTable<FstSettings> KeysOf(const FstSettings&) { return kFstIniTable; }
+ParamTable<KfpSettings> KeysOf(const KfpSettings&) { return kKfpIniTable; }
 
-void ReadParameters(std::string_view text, ExtraParameters& extra) {
+void ReadParameters(std::string_view text, ExtraParams& extra) {
   for (const ParamLine& line : SplitParamFile(text)) {
-    for (int number = 0; number < ExtraParameters::kCount; ++number) {
+    for (int number = 0; number < ExtraParams::kCount; ++number) {
       if (line.key == ParamKey(Format("Extra parameter No %2d", number))) ParseParam(line.value, extra.values[number]);
     }
   }

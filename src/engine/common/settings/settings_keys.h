@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "engine/common/settings/auxiliary_settings.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 #include "engine/common/settings/param_file.h"
 #include "engine/common/settings/rtk_settings.h"
 
@@ -24,6 +24,6 @@ void ReadParameters(std::string_view text, Settings& settings) {
   ApplyParamFile(text, KeysOf(settings), settings);
 }
 /// These share "supp.ini".
-void ReadParameters(std::string_view text, ExtraParameters& extra);
+void ReadParameters(std::string_view text, ExtraParams& extra);
 
 }  // namespace plotvista::engine

@@ -7,7 +7,7 @@
 
 namespace plotvista::engine {
 
-CovarianceModel CovarianceModel::From(const ExtraParameters& extra) {
+CovarianceModel CovarianceModel::From(const ExtraParams& extra) {
   CovarianceModel model;
   model.nugget *= extra.ValueOr(Extra::NetworkNuggetFactor, 1);
   if (extra.IsSet(Extra::NetworkLongitudeScale)) {

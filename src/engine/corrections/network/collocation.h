@@ -4,7 +4,7 @@
 #include <span>
 
 #include "base/angles.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 #include "engine/orbits/geodesy/coordinates.h"
 
 // Least-squares collocation: predicts a smooth field at one place from its values at others.
@@ -19,7 +19,7 @@ struct CovarianceModel {
   double latitudeScale = ToRadians(30);
   double longitudeScale = ToRadians(30);
 
-  static CovarianceModel From(const ExtraParameters& extra);
+  static CovarianceModel From(const ExtraParams& extra);
 
   double Between(const Llh& a, const Llh& b) const;
 };

@@ -5,7 +5,7 @@
 
 #include "engine/common/numeric/gps_time.h"
 #include "engine/common/numeric/sv_set.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 #include "engine/corrections/network/collocation.h"
 #include "engine/corrections/network/network_correction.h"
 #include "engine/corrections/rtcm3/messages.h"
@@ -18,7 +18,7 @@ namespace plotvista::engine {
 class NetworkRtkStore {
  public:
   /// Takes the interpolation's nugget and scales.
-  void Configure(const ExtraParameters& extra) { covariance_ = CovarianceModel::From(extra); }
+  void Configure(const ExtraParams& extra) { covariance_ = CovarianceModel::From(extra); }
 
   /// Another id or position drops all corrections.
   void SetMasterStation(int id, const Vector3& position);

@@ -74,7 +74,7 @@ std::optional<Rtcm23Message> RTCM23Decoder::DecodeMessage() {
 
 void RTCM23Decoder::BeginEpoch(RTCM30MessageStore& store) {
   if (state_ == EpochState::NeverDecoded) store.Clear23();
-  log_.PrintRtcm("\n\nStart decode epoch:");
+  log_.EngineLogRtcm("\n\nStart decode epoch:");
   state_ = EpochState::Collecting;
   if (const std::optional<Rtcm23Message> opening = std::exchange(held_, std::nullopt)) {
     epochTime_.reset();

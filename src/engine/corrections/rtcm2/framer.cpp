@@ -64,9 +64,9 @@ std::optional<Rtcm23Header> Rtcm23Framer::ParseHeader() const {
 
   // The word before is unknown. The preamble tells its last bit; for the last but one, both values are tried.
   const std::uint32_t lastBit = preamble == kInvertedPreamble;
-  std::optional<std::uint32_t> first = CheckRtcm23Parity(Word(0), lastBit);
-  if (!first) first = CheckRtcm23Parity(Word(0), 0b10 | lastBit);
-  const std::optional<std::uint32_t> second = CheckRtcm23Parity(Word(1), Word(0));
+  std::optional<std::uint32_t> first = CheckParity(Word(0), lastBit);
+  if (!first) first = CheckParity(Word(0), 0b10 | lastBit);
+  const std::optional<std::uint32_t> second = CheckParity(Word(1), Word(0));
   if (!first || !second) return std::nullopt;
 
   std::array<std::uint8_t, kHeaderWords * kBytesPerWord> data{};
@@ -88,7 +88,7 @@ std::optional<Rtcm23Header> Rtcm23Framer::ParseHeader() const {
 }
 
 bool Rtcm23Framer::TakeBodyWord() {
-  const std::optional<std::uint32_t> data = CheckRtcm23Parity(Word(wordsChecked_), Word(wordsChecked_ - 1));
+  const std::optional<std::uint32_t> data = CheckParity(Word(wordsChecked_), Word(wordsChecked_ - 1));
   if (!data) return false;
   const MutableByteSpan place = MutableByteSpan(body_).subspan((wordsChecked_ - kHeaderWords) * kBytesPerWord);
   ByteWriter(place, ByteOrder::Big).Unsigned(*data, kBytesPerWord);

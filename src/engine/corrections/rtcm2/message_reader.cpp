@@ -60,12 +60,12 @@ bool Rtcm23MessageReader::Accepts(const Rtcm23Header& header) {
 
 std::optional<Rtcm23Message> Rtcm23MessageReader::Read(const Rtcm23Header& header, ByteSpan body) {
   BitReader in(body);
-  std::optional<Rtcm23Message> message = ReadFields(header, in);
+  std::optional<Rtcm23Message> message = RunHandler(header, in);
   if (!in.Ok()) message.reset();
   return message;
 }
 
-std::optional<Rtcm23Message> Rtcm23MessageReader::ReadFields(const Rtcm23Header& header, BitReader& in) {
+std::optional<Rtcm23Message> Rtcm23MessageReader::RunHandler(const Rtcm23Header& header, BitReader& in) {
   switch (header.type) {
     case kCorrections:
     case kDeltaCorrections:
@@ -88,18 +88,18 @@ std::optional<Rtcm23Message> Rtcm23MessageReader::ReadCarrierPhases(const Rtcm23
   std::optional<Rtcm23CarrierPhases> message = ReadCarrierPhasesBody(header, in);
   if (!message) return std::nullopt;
   if (AttachSbas(sbasPhases_, *message)) {
-    log_.PrintRtcm("Found SBAS for this mess Sats %d\n", static_cast<int>(message->sbasSatellites.size()));
+    log_.EngineLogRtcm("Found SBAS for this mess Sats %d\n", static_cast<int>(message->sbasSatellites.size()));
   } else {
-    log_.PrintRtcm("Some mistake For 18 %f.%f.%d For S18 %f.%f.%d\n", header.zCount, message->timeOfMeasurement,
-                   header.stationId, sbasPhases_.header.zCount, sbasPhases_.timeOfMeasurement,
-                   sbasPhases_.header.stationId);
+    log_.EngineLogRtcm("Some mistake For 18 %f.%f.%d For S18 %f.%f.%d\n", header.zCount, message->timeOfMeasurement,
+                       header.stationId, sbasPhases_.header.zCount, sbasPhases_.timeOfMeasurement,
+                       sbasPhases_.header.stationId);
   }
   return message;
 }
 
 std::optional<Rtcm23Message> Rtcm23MessageReader::ReadPseudoranges(const Rtcm23Header& header, BitReader& in) {
   std::optional<Rtcm23Pseudoranges> message = ReadPseudorangesBody(header, in);
-  if (message && AttachSbas(sbasPseudoranges_, *message)) log_.PrintRtcm("Found SBAS for this mess Sats\n");
+  if (message && AttachSbas(sbasPseudoranges_, *message)) log_.EngineLogRtcm("Found SBAS for this mess Sats\n");
   return message;
 }
 
@@ -112,14 +112,14 @@ std::optional<Rtcm23Message> Rtcm23MessageReader::ReadProprietary(const Rtcm23He
     const std::optional<Rtcm23CarrierPhases> part = ReadCarrierPhasesBody(header, in);
     if (!part) return std::nullopt;
     sbasPhases_ = *part;
-    log_.PrintRtcm("dec mess18 %d  Z count %f seq %d len %d MeasTime %f\n", header.type, header.zCount, header.sequence,
-                   header.length, part->timeOfMeasurement);
+    log_.EngineLogRtcm("dec mess18 %d  Z count %f seq %d len %d MeasTime %f\n", header.type, header.zCount,
+                       header.sequence, header.length, part->timeOfMeasurement);
   } else if (identifier == "S19") {
     const std::optional<Rtcm23Pseudoranges> part = ReadPseudorangesBody(header, in);
     if (!part) return std::nullopt;
     sbasPseudoranges_ = *part;
-    log_.PrintRtcm("19dec mess %d  Z count %f seq %d len %d MeasTime %f\n", header.type, header.zCount, header.sequence,
-                   header.length, part->timeOfMeasurement);
+    log_.EngineLogRtcm("19dec mess %d  Z count %f seq %d len %d MeasTime %f\n", header.type, header.zCount,
+                       header.sequence, header.length, part->timeOfMeasurement);
   }
   return Rtcm23OtherMessage{header};
 }

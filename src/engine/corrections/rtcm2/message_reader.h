@@ -22,7 +22,7 @@ class Rtcm23MessageReader {
   std::optional<Rtcm23Message> Read(const Rtcm23Header& header, ByteSpan body);
 
  private:
-  std::optional<Rtcm23Message> ReadFields(const Rtcm23Header& header, BitReader& in);
+  std::optional<Rtcm23Message> RunHandler(const Rtcm23Header& header, BitReader& in);
   std::optional<Rtcm23Message> ReadCarrierPhases(const Rtcm23Header& header, BitReader& in);
   std::optional<Rtcm23Message> ReadPseudoranges(const Rtcm23Header& header, BitReader& in);
   std::optional<Rtcm23Message> ReadProprietary(const Rtcm23Header& header, BitReader& in);

@@ -21,7 +21,7 @@ std::uint32_t Rtcm23Parity(std::uint32_t data, std::uint32_t previousWord) {
   return parity;
 }
 
-std::optional<std::uint32_t> CheckRtcm23Parity(std::uint32_t word, std::uint32_t previousWord) {
+std::optional<std::uint32_t> CheckParity(std::uint32_t word, std::uint32_t previousWord) {
   const bool inverted = (previousWord & 1) != 0;
   const std::uint32_t data = (inverted ? ~word : word) >> kRtcm23ParityBits & kDataMask;
   if (Rtcm23Parity(data, previousWord) != (word & kParityMask)) return std::nullopt;

@@ -16,6 +16,6 @@ inline constexpr int kRtcm23ParityBits = kRtcm23WordBits - kRtcm23DataBits;
 std::uint32_t Rtcm23Parity(std::uint32_t data, std::uint32_t previousWord);
 
 /// The upright data bits of a received word; nothing when its parity is wrong.
-std::optional<std::uint32_t> CheckRtcm23Parity(std::uint32_t word, std::uint32_t previousWord);
+std::optional<std::uint32_t> CheckParity(std::uint32_t word, std::uint32_t previousWord);
 
 }  // namespace plotvista::engine

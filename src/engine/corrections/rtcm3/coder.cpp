@@ -34,24 +34,24 @@ double RoundPseudorange(double metres) {
 RTCM30Coder::RTCM30Coder(EngineLog log) : log_(log) { SetTerminated(); }
 
 void RTCM30Coder::SetActivated() {
-  log_.PrintRtcm("RTCM30Coder::Activated\n");
+  log_.EngineLogRtcm("RTCM30Coder::Activated\n");
   terminated_ = false;
 }
 
 void RTCM30Coder::SetTerminated() {
-  log_.PrintRtcm("RTCM30Coder::Terminated\n");
+  log_.EngineLogRtcm("RTCM30Coder::Terminated\n");
   terminated_ = true;
 }
 
 void RTCM30Coder::SetAdditionalSettings(const Rtcm3Intervals& intervals) {
   intervals_ = intervals;
   const auto of = [&](int number) { return static_cast<double>(intervals[number]); };
-  log_.PrintRtcm("RTCM30Coder::SetAdditionalSettings: \n");
+  log_.EngineLogRtcm("RTCM30Coder::SetAdditionalSettings: \n");
   // In two halves, because the whole is longer than a log line may be.
-  log_.PrintRtcm("1001(%f), 1002(%f),1003(%f), 1004(%f), ", of(kGpsL1), of(kGpsL1Extended), of(kGpsL1L2),
-                 of(kGpsL1L2Extended));
-  log_.PrintRtcm("1005(%f), 1006(%f), 1007(%f), 1008(%f)", of(kStation), of(kStationWithHeight), of(kAntenna),
-                 of(kAntennaWithSerial));
+  log_.EngineLogRtcm("1001(%f), 1002(%f),1003(%f), 1004(%f), ", of(kGpsL1), of(kGpsL1Extended), of(kGpsL1L2),
+                     of(kGpsL1L2Extended));
+  log_.EngineLogRtcm("1005(%f), 1006(%f), 1007(%f), 1008(%f)", of(kStation), of(kStationWithHeight), of(kAntenna),
+                     of(kAntennaWithSerial));
 }
 
 void RTCM30Coder::SetPosition(const Vector3& position, double antennaHeight) {
@@ -96,7 +96,7 @@ void RTCM30Coder::WriteBody(BitWriter& out, int number, const GppEpoch& epoch) {
         out, Rtcm3Antenna{
                  .number = number, .stationId = stationId_, .descriptor = descriptor_, .serialNumber = serialNumber_});
   } else if (!position_.IsZero()) {
-    WriteRtcm3Message(out, BuildStation(number));
+    WriteRtcm3Message(out, fillStationBlock(number));
   }
 }
 
@@ -106,12 +106,12 @@ Rtcm3Observations RTCM30Coder::BuildObservations(int number, const GppEpoch& epo
                             .timeMs = ToWeekMs(epoch.time),
                             .smoothingInterval = kSmoothingInterval};
   for (const GppSatellite& satellite : epoch.satellites) {
-    if (const auto id = SatelliteIdOf(satellite.number)) message.satellites.push_back(BuildEntry(*id, satellite));
+    if (const auto id = SatelliteIdOf(satellite.number)) message.satellites.push_back(buildL1L2Entry(*id, satellite));
   }
   return message;
 }
 
-Rtcm3Satellite RTCM30Coder::BuildEntry(int id, const GppSatellite& satellite) {
+Rtcm3Satellite RTCM30Coder::buildL1L2Entry(int id, const GppSatellite& satellite) {
   const auto& [l1, l2] = satellite.observables;
   const double lightMilliseconds = std::floor(l1.Pseudorange() / kMetresPerMillisecond);
   const double rest = RoundPseudorange(l1.Pseudorange() - lightMilliseconds * kMetresPerMillisecond);
@@ -149,7 +149,7 @@ Rtcm3Signal RTCM30Coder::BuildSignal(const GppObservable& observable, double wav
           .cnr = static_cast<double>(observable.snr)};
 }
 
-Rtcm3Station RTCM30Coder::BuildStation(int number) const {
+Rtcm3Station RTCM30Coder::fillStationBlock(int number) const {
   return {.number = number,
           .stationId = stationId_,
           .itrfYear = kItrfYear,

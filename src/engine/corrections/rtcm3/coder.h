@@ -66,8 +66,8 @@ class RTCM30Coder {
   /// Writes nothing for a message that has to be left out.
   void WriteBody(BitWriter& out, int number, const GppEpoch& epoch);
   Rtcm3Observations BuildObservations(int number, const GppEpoch& epoch);
-  Rtcm3Satellite BuildEntry(int id, const GppSatellite& satellite);
-  Rtcm3Station BuildStation(int number) const;
+  Rtcm3Satellite buildL1L2Entry(int id, const GppSatellite& satellite);
+  Rtcm3Station fillStationBlock(int number) const;
 
   EngineLog log_;
   bool terminated_ = true;

@@ -80,7 +80,7 @@ Rtcm3Observations ReadObservations(BitReader& in, int number) {
   return message;
 }
 
-Rtcm3Station ReadStation(BitReader& in, int number) {
+Rtcm3Station decodeStationBlock(BitReader& in, int number) {
   Rtcm3Station message{.number = number};
   message.stationId = in.Unsigned(kStationIdBits);
   message.itrfYear = in.Unsigned(kItrfYearBits);
@@ -101,7 +101,7 @@ Rtcm3Antenna::Text ReadCountedText(BitReader& in) {
   return in.ReadText<Rtcm3Antenna::Text>(in.Unsigned(kTextLengthBits));
 }
 
-Rtcm3Antenna ReadAntenna(BitReader& in, int number) {
+Rtcm3Antenna decodeAntennaDescriptor(BitReader& in, int number) {
   Rtcm3Antenna message{.number = number};
   message.stationId = in.Unsigned(kStationIdBits);
   message.descriptor = ReadCountedText(in);
@@ -157,9 +157,9 @@ std::optional<Rtcm3Message> ReadFields(BitReader& in) {
     case kGlonassL1L2:
     case kGlonassL1L2Extended: return ReadObservations(in, number);
     case kStation:
-    case kStationWithHeight: return ReadStation(in, number);
+    case kStationWithHeight: return decodeStationBlock(in, number);
     case kAntenna:
-    case kAntennaWithSerial: return ReadAntenna(in, number);
+    case kAntennaWithSerial: return decodeAntennaDescriptor(in, number);
     case kAuxStation: return ReadAuxStation(in);
     case kNetworkIono:
     case kNetworkGeometric:

@@ -20,7 +20,7 @@ void PutDifference(BitWriter& out, std::optional<double> value, Field field) {
   out.PutBits(fits ? std::llround(*value / field.unit) : LowestSigned(field.bits), field.bits);
 }
 
-void PutCoordinate(BitWriter& out, double metres) {
+void PutSigned38(BitWriter& out, double metres) {
   out.PutBits(std::llround(std::floor(metres / kCoordinate.unit + 0.5)), kCoordinate.bits);
 }
 
@@ -74,11 +74,11 @@ void WriteRtcm3Message(BitWriter& out, const Rtcm3Station& message) {
   out.PutBits(message.glonass, 1);
   out.PutBits(message.galileo, 1);
   out.PutBits(0, 1);  // a real station, not a computed one
-  PutCoordinate(out, message.position.x);
+  PutSigned38(out, message.position.x);
   out.PutBits(0, kBitsBetweenCoordinates);
-  PutCoordinate(out, message.position.y);
+  PutSigned38(out, message.position.y);
   out.PutBits(0, kBitsBetweenCoordinates);
-  PutCoordinate(out, message.position.z);
+  PutSigned38(out, message.position.z);
   if (message.number == kStationWithHeight) PutLimited(out, message.antennaHeight, kAntennaHeight);
 }
 

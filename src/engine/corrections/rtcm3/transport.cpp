@@ -7,7 +7,7 @@ namespace plotvista::engine {
 std::size_t RTCM30Transport::PackMsg(ByteSpan body, MutableByteSpan out, EngineLog log) {
   if (out.size() < kHeaderSize + body.size() + kCrcSize) return 0;
   if (body.size() > kMaxBodySize) {
-    log.PrintRtcm("\tRTCM30Transport::PackMsg -> Too big buffer of data to pack\n");
+    log.EngineLogRtcm("\tRTCM30Transport::PackMsg -> Too big buffer of data to pack\n");
     return 0;
   }
   ByteWriter frame(out, ByteOrder::Big);

@@ -2,7 +2,7 @@
 
 namespace plotvista::engine {
 
-void SlotDifferences::Update(const PerGeoSlot<std::optional<double>>& values) {
+void SlotDifferences::UpdateSlotDifferences(const PerGeoSlot<std::optional<double>>& values) {
   constexpr double kGain = 0.02;
   for (int from = 0; from < kGeoSlotCount; ++from) {
     for (int to = 0; to < kGeoSlotCount; ++to) {

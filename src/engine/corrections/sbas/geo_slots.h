@@ -54,7 +54,7 @@ struct GeoSlot {
 class SlotDifferences {
  public:
   /// Takes the values of one satellite or grid point, from those slots that have one.
-  void Update(const PerGeoSlot<std::optional<double>>& values);
+  void UpdateSlotDifferences(const PerGeoSlot<std::optional<double>>& values);
   /// What to add to a value of slot `from` to make it one of slot `to`; 0 while unknown.
   double Offset(int from, int to) const { return offsets_[from][to].value_or(0); }
   void Forget(int slot);

@@ -52,7 +52,7 @@ std::optional<GridSquare> GridCellsAround(PiercePoint place) {
 
 }  // namespace
 
-std::optional<VerticalDelay> SbasIonoGrid::Cell::Usable(int slot, SbasTime now) const {
+std::optional<VerticalDelay> SbasIonoGrid::Cell::SbasCellValid(int slot, SbasTime now) const {
   const std::optional<SbasGridDelay>& delay = received[slot];
   if (!delay || now - delay->received > kMaxAge || delay->givei >= std::ssize(kGiveVariances)) return std::nullopt;
   return VerticalDelay{delay->metres, kGiveVariances[delay->givei]};
@@ -126,7 +126,7 @@ std::optional<Vector3> SbasIonoGrid::SbasPlaneFit(int slot, SbasTime now) const 
   int count = 0;
   for (int index = 0; index < std::ssize(cells_); ++index) {
     const Cell& cell = cells_[index];
-    const std::optional<VerticalDelay> delay = cell.Usable(slot, now);
+    const std::optional<VerticalDelay> delay = cell.SbasCellValid(slot, now);
     if (!delay || !cell.broadcast) continue;
     const Vector3 terms = PlaneTerms(index);
     normal.AddOuterProduct(1, std::array{terms.x, terms.y, terms.z});
@@ -146,18 +146,18 @@ std::optional<VerticalDelay> SbasIonoGrid::FillCell(GridPoint point, const GeoRa
 
   PerGeoSlot<std::optional<double>> metres;
   for (int slot = 0; slot < kGeoSlotCount; ++slot) {
-    if (const std::optional<VerticalDelay> delay = cell.Usable(slot, now)) metres[slot] = delay->metres;
+    if (const std::optional<VerticalDelay> delay = cell.SbasCellValid(slot, now)) metres[slot] = delay->metres;
   }
-  differences_.Update(metres);
+  differences_.UpdateSlotDifferences(metres);
 
   const int best = ranking.front();
   for (const int slot : ranking) {
-    if (const std::optional<VerticalDelay> delay = cell.Usable(slot, now)) {
+    if (const std::optional<VerticalDelay> delay = cell.SbasCellValid(slot, now)) {
       return VerticalDelay{delay->metres + differences_.Offset(slot, best), delay->variance};
     }
   }
   if (!cell.broadcast) return std::nullopt;
-  const double tilt = Dot(planes_[best].value_or(Vector3{}), PlaneTerms(*index));
+  const double tilt = Vec3Dot(planes_[best].value_or(Vector3{}), PlaneTerms(*index));
   return VerticalDelay{cell.broadcast->metres + tilt, cell.broadcast->variance};
 }
 

@@ -42,7 +42,7 @@ class SbasIonoGrid {
     PerGeoSlot<std::optional<SbasGridDelay>> received;
     std::optional<VerticalDelay> broadcast;
 
-    std::optional<VerticalDelay> Usable(int slot, SbasTime now) const;
+    std::optional<VerticalDelay> SbasCellValid(int slot, SbasTime now) const;
   };
   using Cells = std::array<Cell, kSide * kSide>;  ///< Row by row from the south-west.
 

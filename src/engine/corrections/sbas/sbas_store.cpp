@@ -135,7 +135,7 @@ SlotCorrections SbasStore::CollectOffers(const SbasSatelliteRequest& satellite, 
     offers[slot] = SatelliteCorrections(slots_[slot].satellites[satellite.sv.Offset()], satellite.lineOfSight, now);
     sums[slot] = offers[slot].Sum();
   }
-  clockDifferences_.Update(sums);
+  clockDifferences_.UpdateSlotDifferences(sums);
   return offers;
 }
 

@@ -21,7 +21,7 @@ constexpr std::array kUdreVariances = {0.0520, 0.0924, 0.1444, 0.2830, 0.4678,  
 double LongTermAlong(const Vector3& lineOfSight, const SbasLongTermRecord& record, SbasTime now) {
   const auto elapsed = static_cast<double>(std::clamp(now - record.t0, -kLongestExtrapolation, kLongestExtrapolation));
   return (record.clockOffset + record.clockDrift * elapsed) * kSpeedOfLight +
-         Dot(record.position + record.velocity * elapsed, lineOfSight);
+         Vec3Dot(record.position + record.velocity * elapsed, lineOfSight);
 }
 
 double ScoreOf(int slot, std::span<const SlotCorrections> satellites) {

@@ -4,8 +4,8 @@ namespace plotvista::engine {
 namespace {
 
 bool IsUsable(const RoverSatMeasurement& satellite, const KfpMasks& masks) {
-  return satellite.number.IsGps() && satellite.elevationDegrees >= masks.elevationDegrees &&
-         satellite.ca.snr >= masks.snr && satellite.ca.travelTime != 0 && !satellite.state.position.IsZero();
+  return satellite.number.IsGps() && satellite.elevationDegrees >= masks.kfpElevationMask &&
+         satellite.ca.snr >= masks.kfpSnrMask && satellite.ca.travelTime != 0 && !satellite.state.position.IsZero();
 }
 
 /// 0 unless both delays were modelled.

@@ -33,8 +33,8 @@ class ReceiverSky {
 };
 
 struct KfpMasks {
-  int elevationDegrees = 5;
-  int snr = 26;  ///< dB-Hz
+  int kfpElevationMask = 5;  ///< Degrees.
+  int kfpSnrMask = 26;       ///< dB-Hz
 };
 
 /// The table of the epoch's GPS satellites that pass the masks and have a code and an orbit, corrected by the models.

@@ -67,8 +67,8 @@ void LogRecord(std::string_view header, GpsTime time, const Entries& entries,
   out.Append(AsBytes(kLineEnd));
   out.Append(AsBytes("$DUROV,ACK*3D\r\n"));
 
-  log.Write(LogChannel::RawOutput, AsBytes(kLineEnd));
-  log.Write(LogChannel::RawOutput, out.Written());
+  log.EngineLogBytes(LogChannel::RawOutput, AsBytes(kLineEnd));
+  log.EngineLogBytes(LogChannel::RawOutput, out.Written());
 }
 
 }  // namespace

@@ -161,7 +161,9 @@ void LogSolutionSentences(EngineLog log, SolutionStream stream, const SolutionRe
   if (names.timeLabel && log.Enabled()) log.Print("%s: %s\n", names.timeLabel, UtcTimeOfDay(solution).c_str());
   if (!log.Enabled(LogChannel::RawOutput)) return;
 
-  const auto write = [&](const Sentence& sentence) { log.Write(LogChannel::RawOutput, AsBytes(sentence.View())); };
+  const auto write = [&](const Sentence& sentence) {
+    log.EngineLogBytes(LogChannel::RawOutput, AsBytes(sentence.View()));
+  };
   write(FormatPosSentence(names.position, solution));
   write(FormatGstSentence(names.quality, solution));
   if (stream != SolutionStream::Application) return;

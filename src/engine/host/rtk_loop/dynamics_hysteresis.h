@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "engine/common/records/dynamics_model.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 
 namespace plotvista::engine {
 
@@ -12,7 +12,7 @@ namespace plotvista::engine {
 /// parameters give that number and the speed; without the first it never switches.
 class DynamicsHysteresis {
  public:
-  explicit DynamicsHysteresis(const ExtraParameters& extra)
+  explicit DynamicsHysteresis(const ExtraParams& extra)
       : enabled_(extra.IsSet(Extra::StaticSwitchEpochs)),
         epochs_(static_cast<int>(std::clamp(extra[Extra::StaticSwitchEpochs], 0.0, 1e9))),
         slowSpeed_(extra[Extra::StaticSwitchSpeed]) {}

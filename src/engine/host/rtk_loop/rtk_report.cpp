@@ -34,7 +34,8 @@ bool HasUsableResiduals(const UpdateSummary& code, const UpdateSummary& carrier)
   return carrier.count >= kFewestForPosition || code.rms <= kWorstCodeRms;
 }
 
-void LogLine(EngineLog log, const char* label, const RtkEpochResult& result, const Vector3& vector, int status) {
+void FormatRtkEpochLine(EngineLog log, const char* label, const RtkEpochResult& result, const Vector3& vector,
+                        int status) {
   const PerBand<UpdateSummary>& code = result.code;
   const PerBand<UpdateSummary>& carrier = result.carrier;
   log.Print("\n%2s %.2f %d %d %d %d %d %.3f %.3f %.3f %.3f %d %d %d %d %.2f %d %.3f %.2f %.3f %.2f %.2f\n", label,
@@ -61,17 +62,17 @@ RtkStatus ClassifyRtkSolution(const RtkEpochResult& result) {
 void LogRtkEpochResult(EngineLog log, const RtkEpochResult& result, bool flyingRtk) {
   if (!result.valid) return;
   const int status = static_cast<int>(result.status);
-  LogLine(log, "##", result, result.baseline, status);
+  FormatRtkEpochLine(log, "##", result, result.baseline, status);
   if (!flyingRtk) return;
-  LogLine(log, "!!", result, result.baseline + result.contrastVector, status);
-  LogLine(log, "$$", result, result.baseline + result.lastContrastInput, status);
+  FormatRtkEpochLine(log, "!!", result, result.baseline + result.contrastVector, status);
+  FormatRtkEpochLine(log, "$$", result, result.baseline + result.lastContrastInput, status);
 }
 
 void LogArrowEpochLine(EngineLog log, const RtkEpochResult& result, std::optional<double> calibratedLength) {
   constexpr int kCalibratedStatus = 5;
   if (!result.valid) return;
-  LogLine(log, "&&", result, {calibratedLength.value_or(Norm(result.baseline)), 0, 0},
-          calibratedLength ? kCalibratedStatus : static_cast<int>(result.status));
+  FormatRtkEpochLine(log, "&&", result, {calibratedLength.value_or(Norm(result.baseline)), 0, 0},
+                     calibratedLength ? kCalibratedStatus : static_cast<int>(result.status));
 }
 
 }  // namespace plotvista::engine

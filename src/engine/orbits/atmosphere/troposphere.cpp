@@ -70,7 +70,7 @@ TropoCutoffs TropoMappingAtCutoff(double dryDegrees, double wetDegrees) {
 }
 
 DryWet ChaoMappedTropo(const Vector3& satellite, const Vector3& receiver, double range, const TropoCutoffs& cutoffs) {
-  const double sine = std::min(Dot(satellite - receiver, receiver) / (range * Norm(receiver)), kSinNearZenith);
+  const double sine = std::min(Vec3Dot(satellite - receiver, receiver) / (range * Norm(receiver)), kSinNearZenith);
   return {ContinuedMapping(sine, kChaoDry, cutoffs.dry), ContinuedMapping(sine, kChaoWet, cutoffs.wet)};
 }
 

@@ -21,7 +21,7 @@ class EphemerisStore {
 
   /// A known reference time changes nothing; a sixth one replaces the earliest.
   void Add(SvNumber satellite, const Ephemeris& ephemeris, GpsTime reference) {
-    Slot& slot = slots_[satellite.Offset()];
+    SatelliteEphemerisSlot& slot = slots_[satellite.Offset()];
     if (std::ranges::find(slot, reference, &Filed::reference) != slot.end()) return;
     const Filed filed{reference, ephemeris};
     if (!slot.push_back(filed)) *std::ranges::min_element(slot, &GpsTime::Earlier, &Filed::reference) = filed;
@@ -43,10 +43,10 @@ class EphemerisStore {
     GpsTime reference;
     Ephemeris ephemeris;
   };
-  using Slot = BoundedVector<Filed, 5>;
+  using SatelliteEphemerisSlot = BoundedVector<Filed, 5>;
 
   double ageLimit_;
-  std::array<Slot, kSatellitesPerSystem> slots_;
+  std::array<SatelliteEphemerisSlot, kSatellitesPerSystem> slots_;
 };
 
 }  // namespace plotvista::engine

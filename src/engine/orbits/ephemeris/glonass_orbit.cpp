@@ -105,7 +105,7 @@ SatelliteState ComputeGloSatellite(const GloEphemeris& ephemeris, double seconds
   const Motion end = IntegrateGloOrbit(start, ephemeris, span);
   return {.position = ToWgs84Axes(end.position, span) + kShiftToWgs84,
           .velocity = ToWgs84Axes(end.velocity - Cross(kEarthRotation, end.position), span),
-          .clockOffset = clock - kRelativisticFactor * Dot(end.position, end.velocity),
+          .clockOffset = clock - kRelativisticFactor * Vec3Dot(end.position, end.velocity),
           .issue = ephemeris.issue};
 }
 

@@ -52,7 +52,7 @@ Vector3 LlhToEcef(const Llh& position) {
           (n * (1 - kEccentricitySquared) + position.height) * sine};
 }
 
-Matrix3 LocalAxes(double latitude, double longitude) {
+Matrix3 ComputeRotation(double latitude, double longitude) {
   const double sinLatitude = std::sin(latitude);
   const double cosLatitude = std::cos(latitude);
   const double sinLongitude = std::sin(longitude);
@@ -66,7 +66,7 @@ Matrix3 LocalAxes(double latitude, double longitude) {
 void LocalFrame::SetOrigin(const Vector3& ecef) {
   origin = ecef;
   position = EcefToLlh(ecef);
-  rotation = LocalAxes(position.latitude, position.longitude);
+  rotation = ComputeRotation(position.latitude, position.longitude);
   valid = true;
 }
 

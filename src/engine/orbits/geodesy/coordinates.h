@@ -19,13 +19,13 @@ Vector3 LlhToEcef(const Llh& position);
 bool IsNearEarth(const Vector3& ecef);
 
 /// The rotation from north, east, up to ECEF: its columns are those three directions.
-Matrix3 LocalAxes(double latitude, double longitude);
+Matrix3 ComputeRotation(double latitude, double longitude);
 
 /// A point with its horizon.
 struct LocalFrame {
   Vector3 origin;    ///< ECEF
   Llh position;      ///< of `origin`
-  Matrix3 rotation;  ///< `LocalAxes` at `origin`
+  Matrix3 rotation;  ///< From north, east, up at `origin` to ECEF.
   bool valid = false;
 
   void SetOrigin(const Vector3& ecef);
@@ -36,7 +36,7 @@ struct AzimuthElevation {
   double elevation = 0;  ///< rad
 };
 
-/// The direction of a satellite. `localAxes` are the `LocalAxes` at the receiver.
+/// The direction of a satellite. `localAxes` are from `ComputeRotation` at the receiver.
 AzimuthElevation computeAzimuthElevation(const Matrix3& localAxes, const Vector3& receiver, const Vector3& satellite);
 
 /// What the earth's turn during the signal's travel adds to the geometric range, m: up to about 40.

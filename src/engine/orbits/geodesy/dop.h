@@ -7,7 +7,7 @@
 
 namespace plotvista::engine {
 
-/// For unit vectors between the receiver and its satellites, all pointing the same way, and the receiver's `LocalAxes`.
+/// For unit vectors between the receiver and its satellites, all pointing the same way, and the receiver's local axes.
 /// A geometry that is singular or worse than `Dop::kUnusable` gives that PDOP, spread evenly over the three axes.
 Dop ComputeDop(std::span<const Vector3> linesOfSight, const Matrix3& localAxes);
 

@@ -39,7 +39,7 @@ double computeGain(const PackedSymMatrix& covariance, int baselineIndex, const V
     gain[state] = 0;
     for (int axis = 0; axis < kAxes; ++axis) gain[state] += covariance(state, baselineIndex + axis) * direction[axis];
   }
-  const double innovationVariance = Dot(gain.Vector3At(baselineIndex), direction) + variance;
+  const double innovationVariance = Vec3Dot(gain.Vector3At(baselineIndex), direction) + variance;
   gain.Divide(innovationVariance);
   return innovationVariance;
 }
@@ -47,7 +47,7 @@ double computeGain(const PackedSymMatrix& covariance, int baselineIndex, const V
 void adjustUp(const RtkFilter& filter, const ArrowSettings& arrow, const Vector3& up, StateEstimate& estimate) {
   const int index = filter.states.layout.BaselineIndex();
   const double variance = constraintVariance(arrow, upTolerance(arrow));
-  const double height = Dot(up, estimate.values.Vector3At(index));
+  const double height = Vec3Dot(up, estimate.values.Vector3At(index));
   filter.log.Print("elev_limit = %.3f  R: %.3f xU: %.3f\n", upTolerance(arrow) * kL1CyclesPerMetre, std::sqrt(variance),
                    height);
 
@@ -55,7 +55,7 @@ void adjustUp(const RtkFilter& filter, const ArrowSettings& arrow, const Vector3
   const double innovationVariance = computeGain(estimate.covariance, index, up, variance, gain);
   AddScaled(estimate.values, -height, gain);
   estimate.covariance.AddOuterProduct(-innovationVariance, gain);
-  filter.log.Print("After adjustment: xU: %.3f\n", Dot(up, estimate.values.Vector3At(index)));
+  filter.log.Print("After adjustment: xU: %.3f\n", Vec3Dot(up, estimate.values.Vector3At(index)));
 }
 
 /// Each iteration only linearises the length anew; the covariance takes the observation once.
@@ -98,7 +98,7 @@ int rankOf(const CandidateList& candidates, const CandidateRecord* candidate) {
 
 }  // namespace
 
-bool arrowBlockAdjustment(const RtkFilter& filter, const ArrowSettings& arrow, const ExtraParameters& extra,
+bool arrowBlockAdjustment(const RtkFilter& filter, const ArrowSettings& arrow, const ExtraParams& extra,
                           const Vector3& up, StateEstimate& estimate) {
   const double mode = extra[Extra::ArrowAdjustmentMode];
   if (mode == kNoAdjustment || arrow.maxIterations < 1 || arrow.length == 0) return false;
@@ -121,7 +121,7 @@ ArrowScreening arrowScreenCandidates(const CandidateList& candidates, const Floa
   for (const CandidateRecord& candidate : candidates) {
     const Vector3 baseline = floats.Baseline() + floats.BaselineStep(candidate);
     const double lengthError = std::abs(Norm(baseline) - arrow.length);
-    const double height = std::abs(Dot(up, baseline));
+    const double height = std::abs(Vec3Dot(up, baseline));
     if (!(lengthError <= maxLengthError && height <= maxHeight)) continue;
     debugLog.Print("Arrow search:%.3f %.3f %.3f: %.3f (%.3f) %.3f (%.3f)\n", baseline.x, baseline.y, baseline.z,
                    lengthError, maxLengthError, height, maxHeight);
@@ -137,7 +137,7 @@ ArrowScreening arrowScreenCandidates(const CandidateList& candidates, const Floa
 }
 
 void applyArrowStability(const CandidateList& candidates, const ArrowScreening& screening, const SuppSettings& supp,
-                         const ExtraParameters& extra, EngineLog log, StabilityDemand& demand) {
+                         const ExtraParams& extra, EngineLog log, StabilityDemand& demand) {
   constexpr double kSearchesPerRank = 1.5;
   constexpr double kBaseSearches = 5;
 

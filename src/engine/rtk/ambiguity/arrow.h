@@ -10,7 +10,7 @@ namespace plotvista::engine {
 
 /// Pulls the baseline of `estimate` towards the horizon, then by iteration towards the known length, as if both had
 /// been observed. False when the length was not reached; the first step then stays in the estimate.
-bool arrowBlockAdjustment(const RtkFilter& filter, const ArrowSettings& arrow, const ExtraParameters& extra,
+bool arrowBlockAdjustment(const RtkFilter& filter, const ArrowSettings& arrow, const ExtraParams& extra,
                           const Vector3& up, StateEstimate& estimate);
 
 /// The two best candidates whose baselines have the right length and slope; null where there are fewer.
@@ -27,6 +27,6 @@ ArrowScreening arrowScreenCandidates(const CandidateList& candidates, const Floa
 
 /// Asks for more agreeing searches the more better candidates the screening has passed over. It has kept one at least.
 void applyArrowStability(const CandidateList& candidates, const ArrowScreening& screening, const SuppSettings& supp,
-                         const ExtraParameters& extra, EngineLog log, StabilityDemand& demand);
+                         const ExtraParams& extra, EngineLog log, StabilityDemand& demand);
 
 }  // namespace plotvista::engine

@@ -10,7 +10,7 @@ using Indexes = BoundedVector<int, kMaxStates>;
 
 }  // namespace
 
-FloatAmbiguities::FloatAmbiguities(RtkFilter& filter, const ExtraParameters& extra, const AmbiguitySearchSpace& space,
+FloatAmbiguities::FloatAmbiguities(RtkFilter& filter, const ExtraParams& extra, const AmbiguitySearchSpace& space,
                                    StateEstimate& estimate)
     : filter_(filter),
       extra_(extra),
@@ -34,7 +34,7 @@ FloatAmbiguities::FloatAmbiguities(RtkFilter& filter, const ExtraParameters& ext
   }
   Matrix cross(filter.allocator, kAxes, space.Size());
   for (int axis = 0; axis < kAxes; ++axis) CrossCovariance(filter.states.layout.BaselineIndex() + axis, cross[axis]);
-  baselineGain_.AssignProduct(cross, information_);
+  baselineGain_.rightMultiplySymmetric(cross, information_);
 }
 
 Vector3 FloatAmbiguities::Baseline() const {
@@ -56,14 +56,14 @@ void FloatAmbiguities::storeFixedIntegers(const IntegerSolution& solution) const
     const DoubleDifference& difference = space_.differences[i];
     SvArray<int>& values = filter_.fixedValues[difference.band];
     values[difference.sv] = static_cast<int>(solution.integers[i]);
-    if (const auto reference = space_.references[GroupOf(difference.band, difference.sv)]) values[*reference] = 0;
+    if (const auto reference = space_.refSat[GroupOf(difference.band, difference.sv)]) values[*reference] = 0;
   }
 }
 
 void FloatAmbiguities::Fix(const IntegerSolution& solution) {
   DoubleVector residuals(filter_.allocator, space_.Size());
   for (int i = 0; i < space_.Size(); ++i) residuals[i] = estimate_.values[StateOf(i)] - solution.integers[i];
-  if (solution.kept != space_.Differenced()) ConditionDeselected(solution, residuals);
+  if (solution.kept != space_.ddSets()) ConditionDeselected(solution, residuals);
   ConditionOtherStates(residuals);
   for (int i = 0; i < space_.Size(); ++i) {
     estimate_.values[StateOf(i)] -= residuals[i];
@@ -124,7 +124,7 @@ void FloatAmbiguities::ConditionOtherStates(Doubles residuals) {
   Matrix cross(filter_.allocator, count, space_.Size());
   for (int b = 0; b < count; ++b) CrossCovariance(others[b], cross[b]);
   Matrix gain(filter_.allocator, count, space_.Size());
-  gain.AssignProduct(cross, information_);
+  gain.rightMultiplySymmetric(cross, information_);
 
   for (int b = 0; b < count; ++b) {
     estimate_.values[others[b]] -= Dot(gain[b], residuals);

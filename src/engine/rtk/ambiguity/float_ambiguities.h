@@ -15,7 +15,7 @@ struct IntegerSolution {
 class FloatAmbiguities {
  public:
   /// Turns `estimate` into double differences. All four arguments outlive the object. Logs when it is `Singular`.
-  FloatAmbiguities(RtkFilter& filter, const ExtraParameters& extra, const AmbiguitySearchSpace& space,
+  FloatAmbiguities(RtkFilter& filter, const ExtraParams& extra, const AmbiguitySearchSpace& space,
                    StateEstimate& estimate);
 
   /// Then nothing else may be called.
@@ -49,7 +49,7 @@ class FloatAmbiguities {
   void ConditionOtherStates(Doubles residuals);
 
   RtkFilter& filter_;
-  const ExtraParameters& extra_;
+  const ExtraParams& extra_;
   const AmbiguitySearchSpace& space_;
   StateEstimate& estimate_;
   PackedSymMatrix information_;

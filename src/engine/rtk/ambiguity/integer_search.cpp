@@ -86,7 +86,7 @@ void CandidateList::FindWorst() {
 void CandidateList::TransformBack(const Matrix& transform) {
   for (CandidateRecord& record : records_) {
     const auto decorrelated = record.integers;
-    for (int j = 0; j < transform.Columns(); ++j) record.integers[j] = transform.ColumnDot(j, decorrelated);
+    for (int j = 0; j < transform.Columns(); ++j) record.integers[j] = transform.matrixColumnDot(j, decorrelated);
   }
 }
 

@@ -22,19 +22,19 @@ constexpr double kLargestAmbiguity = 2e9;
 /// One search, from the float double differences to the decision. It works on a copy of the filter's states.
 class Attempt {
  public:
-  Attempt(RtkFilter& filter, const RtkWorkingSettings& settings, const ExtraParameters& extra,
-          const ResolverEpoch& epoch, const AmbiguitySearchSpace& space, StabilityDemand demand)
+  Attempt(RtkFilter& filter, const RtkWorkingSettings& settings, const ExtraParams& extra, const ResolverEpoch& epoch,
+          const AmbiguitySearchSpace& space, StabilityDemand demand)
       : filter_(filter),
         settings_(settings),
         extra_(extra),
         epoch_(epoch),
         space_(space),
         demand_(demand),
-        debugLog_(settings.allowDebugOutput ? filter.log : EngineLog{}),
+        debugLog_(settings.engineDebugOutput ? filter.log : EngineLog{}),
         estimate_(filter.states),
         floats_(filter, extra, space, ConstrainedEstimate()),
         candidates_(settings.supp.integersSearched),
-        kept_(space.Differenced()) {}
+        kept_(space.ddSets()) {}
 
   Resolution Run(double& health, DelayedFixState* delayedFix) {
     if (const std::optional<FixOutcome> failure = Search()) return {*failure, 0, 1, 0};
@@ -163,10 +163,10 @@ class Attempt {
 
   /// Partial fixing has left a reference satellite without any of its differences.
   bool LeavesReferenceAlone() const {
-    const PerBand<SvSet> searched = space_.Differenced();
+    const PerBand<SvSet> searched = space_.ddSets();
     return std::ranges::any_of(kAmbiguityGroups, [&](AmbiguityGroup group) {
       const SvSet members = searched[BandOf(group)] & SatellitesOf(group);
-      return space_.references[group] && members.Any() && (members & kept_[BandOf(group)]).Empty();
+      return space_.refSat[group] && members.Any() && (members & kept_[BandOf(group)]).Empty();
     });
   }
 
@@ -186,7 +186,7 @@ class Attempt {
 
   RtkFilter& filter_;
   const RtkWorkingSettings& settings_;
-  const ExtraParameters& extra_;
+  const ExtraParams& extra_;
   const ResolverEpoch& epoch_;
   const AmbiguitySearchSpace& space_;
   StabilityDemand demand_;
@@ -202,7 +202,7 @@ class Attempt {
 
 }  // namespace
 
-Resolution resolveAmbiguities(RtkFilter& filter, const RtkWorkingSettings& settings, const ExtraParameters& extra,
+Resolution resolveAmbiguities(RtkFilter& filter, const RtkWorkingSettings& settings, const ExtraParams& extra,
                               const ResolverEpoch& epoch, double& health, DelayedFixState* delayedFix) {
   if (filter.longBaseline) {
     filter.log.Print("This is extra long baseline: no search is called\n");

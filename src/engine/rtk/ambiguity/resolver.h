@@ -18,7 +18,7 @@ struct ResolverEpoch {
   SvSet highSatellites = {};       ///< Above 20 degrees: preferred as references.
   PerBand<SvSet> youngLocks = {};  ///< Not searched yet.
   PerBand<SvSet> warnings = {};    ///< Not searched in this epoch.
-  Matrix3 localAxes = {};          ///< `LocalAxes` at the rover.
+  Matrix3 localAxes = {};          ///< From `ComputeRotation` at the rover.
 };
 
 /// The ratios are 0 when no search was completed.
@@ -34,7 +34,7 @@ struct Resolution {
 /// `delayedFix` the integers go there instead, for `applyStoredFix`.
 ///
 /// `health` grows while searches fail the ratio test, falls while they pass it, and returns to 0 with a fix.
-Resolution resolveAmbiguities(RtkFilter& filter, const RtkWorkingSettings& settings, const ExtraParameters& extra,
+Resolution resolveAmbiguities(RtkFilter& filter, const RtkWorkingSettings& settings, const ExtraParams& extra,
                               const ResolverEpoch& epoch, double& health, DelayedFixState* delayedFix = nullptr);
 
 }  // namespace plotvista::engine

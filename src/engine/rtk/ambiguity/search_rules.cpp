@@ -81,7 +81,7 @@ bool allowsInstantFix(const RtkFilter& filter, const MainSettings& main, const R
 }
 
 /// With one frequency only a change of geometry tells a wrong fix from the right one, and few satellites need long.
-double singleFrequencySearches(const ExtraParameters& extra, const ResolverEpoch& epoch, int satellites) {
+double singleFrequencySearches(const ExtraParams& extra, const ResolverEpoch& epoch, int satellites) {
   // Seconds for each unit of DOP, by the number of satellites from 1.
   using Row = std::array<double, 8>;
   static constexpr Row kDefaultRow = {300, 150, 100, 60, 15, 5, 2, 2};
@@ -128,7 +128,7 @@ void StabilityDemand::SetAutomatic(const SuppSettings& supp, double searches) {
 }
 
 std::optional<SearchPlan> planSearch(const RtkFilter& filter, const RtkWorkingSettings& settings,
-                                     const ExtraParameters& extra, const ResolverEpoch& epoch) {
+                                     const ExtraParams& extra, const ResolverEpoch& epoch) {
   const SuppSettings& supp = settings.supp;
   const PerBand<SvSet> excluded = excludedSatellites(filter, epoch);
   const PerBand<SvSet> searchable = {floatSatellites(filter, Band::L1) - excluded.l1,
@@ -154,8 +154,7 @@ std::optional<SearchPlan> planSearch(const RtkFilter& filter, const RtkWorkingSe
   return SearchPlan{excluded, demand};
 }
 
-double criticalRatio(const RtkFilter& filter, const ExtraParameters& extra, double baselineKm, int ambiguities,
-                     int level) {
+double criticalRatio(const RtkFilter& filter, const ExtraParams& extra, double baselineKm, int ambiguities, int level) {
   constexpr double kSingleFrequencyRangeKm = 10;
   constexpr double kStaticGrowthPerKm = 0.2;
   constexpr double kMovingGrowthPerKm = 1;

@@ -26,11 +26,10 @@ struct SearchPlan {
 
 /// Nothing when there are too few sound satellites, or the float solution is still too poor, for a search.
 std::optional<SearchPlan> planSearch(const RtkFilter& filter, const RtkWorkingSettings& settings,
-                                     const ExtraParameters& extra, const ResolverEpoch& epoch);
+                                     const ExtraParams& extra, const ResolverEpoch& epoch);
 
 /// What the raw ratio of this many ambiguities must reach. On one frequency it grows with the baseline beyond 10 km.
-double criticalRatio(const RtkFilter& filter, const ExtraParameters& extra, double baselineKm, int ambiguities,
-                     int level);
+double criticalRatio(const RtkFilter& filter, const ExtraParams& extra, double baselineKm, int ambiguities, int level);
 
 /// How fast failed searches count against the filter's health: most when new satellites do not fit a small fixed set.
 double healthWeight(const RtkFilter& filter, int ambiguities, int level);

@@ -42,7 +42,7 @@ void scaleAmbiguities(const RtkFilter& filter, Direction direction, StateEstimat
 
 /// Some receivers leave half a cycle open on SBAS. The difference is doubled, not the satellite's state alone: the
 /// offset that it shares with its reference must cancel first.
-void scaleHalfCycles(const ExtraParameters& extra, const AmbiguitySearchSpace& space, Direction direction,
+void scaleHalfCycles(const ExtraParams& extra, const AmbiguitySearchSpace& space, Direction direction,
                      StateEstimate& estimate) {
   if (!extra.IsSet(Extra::SbasHalfCycles)) return;
   const double factor = direction == Direction::ToSearch ? 2 : 0.5;
@@ -81,7 +81,7 @@ void promoteReferenceState(RtkFilter& filter, AmbiguityGroup group, SvIndex refe
 
 }  // namespace
 
-PerBand<SvSet> AmbiguitySearchSpace::Differenced() const {
+PerBand<SvSet> AmbiguitySearchSpace::ddSets() const {
   PerBand<SvSet> satellites;
   for (const DoubleDifference& difference : differences) satellites[difference.band].Set(difference.sv);
   return satellites;
@@ -103,7 +103,7 @@ AmbiguitySearchSpace buildSearchSpace(const RtkFilter& filter, SvSet preferred, 
     if (!layout.hasCommon[group]) {
       const std::optional<SvIndex> reference = pickReferenceSatellite(members, preferred);
       if (!reference) continue;
-      space.references[group] = reference;
+      space.refSat[group] = reference;
       referenceState = layout.AmbiguityIndex(band, *reference);
       members.Reset(*reference);
     }
@@ -118,7 +118,7 @@ AmbiguitySearchSpace buildSearchSpace(const RtkFilter& filter, SvSet preferred, 
 PerBand<SvSet> searchedSetsWithReferences(const AmbiguitySearchSpace& space, PerBand<SvSet> satellites) {
   for (const AmbiguityGroup group : kAmbiguityGroups) {
     SvSet& members = satellites[BandOf(group)];
-    if (members.Any() && space.references[group]) members.Set(*space.references[group]);
+    if (members.Any() && space.refSat[group]) members.Set(*space.refSat[group]);
   }
   return satellites;
 }
@@ -148,7 +148,7 @@ void inflateSearchCovariance(const RtkFilter& filter, const SvArray<double>& orb
   }
 }
 
-void formDoubleDifferences(const RtkFilter& filter, const ExtraParameters& extra, const AmbiguitySearchSpace& space,
+void formDoubleDifferences(const RtkFilter& filter, const ExtraParams& extra, const AmbiguitySearchSpace& space,
                            StateEstimate& estimate) {
   scaleAmbiguities(filter, Direction::ToSearch, estimate);
   for (const DoubleDifference& difference : space.differences) {
@@ -158,7 +158,7 @@ void formDoubleDifferences(const RtkFilter& filter, const ExtraParameters& extra
   scaleHalfCycles(extra, space, Direction::ToSearch, estimate);
 }
 
-void restoreSingleDifferences(const RtkFilter& filter, const ExtraParameters& extra, const AmbiguitySearchSpace& space,
+void restoreSingleDifferences(const RtkFilter& filter, const ExtraParams& extra, const AmbiguitySearchSpace& space,
                               StateEstimate& estimate) {
   scaleHalfCycles(extra, space, Direction::ToFilter, estimate);
   for (const DoubleDifference& difference : space.differences) {
@@ -170,7 +170,7 @@ void restoreSingleDifferences(const RtkFilter& filter, const ExtraParameters& ex
 
 void commitFixedSets(RtkFilter& filter, const AmbiguitySearchSpace& space, const PerBand<SvSet>& fixed) {
   for (const AmbiguityGroup group : kAmbiguityGroups) {
-    const std::optional<SvIndex> reference = space.references[group];
+    const std::optional<SvIndex> reference = space.refSat[group];
     if (reference && (fixed[BandOf(group)] & SatellitesOf(group)).Any()) {
       promoteReferenceState(filter, group, *reference);
     }

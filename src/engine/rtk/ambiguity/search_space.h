@@ -28,13 +28,13 @@ struct DoubleDifference {
 
 struct AmbiguitySearchSpace {
   /// Nothing for a group whose common state is the reference, or that cannot be searched.
-  PerGroup<std::optional<SvIndex>> references;
+  PerGroup<std::optional<SvIndex>> refSat;
   /// The components of the search: L1 before L2, each by ascending satellite.
   BoundedVector<DoubleDifference, kMaxStates> differences;
 
   int Size() const { return static_cast<int>(differences.size()); }
   /// The satellites of `differences`.
-  PerBand<SvSet> Differenced() const;
+  PerBand<SvSet> ddSets() const;
 };
 
 /// The lowest of the preferred satellites, else the lowest of all. Nothing with fewer than two candidates, or when the
@@ -52,10 +52,10 @@ void inflateSearchCovariance(const RtkFilter& filter, const SvArray<double>& orb
                              PackedSymMatrix& covariance);
 
 /// Brings all ambiguities into their own cycles, and subtracts the references from the searched ones.
-void formDoubleDifferences(const RtkFilter& filter, const ExtraParameters& extra, const AmbiguitySearchSpace& space,
+void formDoubleDifferences(const RtkFilter& filter, const ExtraParams& extra, const AmbiguitySearchSpace& space,
                            StateEstimate& estimate);
 /// The inverse of `formDoubleDifferences`.
-void restoreSingleDifferences(const RtkFilter& filter, const ExtraParameters& extra, const AmbiguitySearchSpace& space,
+void restoreSingleDifferences(const RtkFilter& filter, const ExtraParams& extra, const AmbiguitySearchSpace& space,
                               StateEstimate& estimate);
 
 /// Makes the integers of the `fixed` satellites final: their states go, and a reference satellite's becomes its

@@ -26,7 +26,7 @@ AmbiguitySearchSpace buildStoredSpace(const RtkFilter& filter, const DelayedFixS
 
   AmbiguitySearchSpace space = buildSearchSpace(filter, highSatellites, excluded);
   const auto lacksReferenceInteger = [&](const DoubleDifference& difference) {
-    const std::optional<SvIndex> reference = space.references[GroupOf(difference.band, difference.sv)];
+    const std::optional<SvIndex> reference = space.refSat[GroupOf(difference.band, difference.sv)];
     return reference && !valid[difference.band].Test(*reference);
   };
   auto& differences = space.differences;
@@ -36,7 +36,7 @@ AmbiguitySearchSpace buildStoredSpace(const RtkFilter& filter, const DelayedFixS
 
 }  // namespace
 
-FixOutcome applyStoredFix(RtkFilter& filter, const ExtraParameters& extra, const DelayedFixState& stored,
+FixOutcome applyStoredFix(RtkFilter& filter, const ExtraParams& extra, const DelayedFixState& stored,
                           SvSet highSatellites, double& health) {
   if (stored.strategy != filter.tuning.ambiguityFixingStrategy) return FixOutcome::NotFixed;
   const AmbiguitySearchSpace space = buildStoredSpace(filter, stored, highSatellites);
@@ -52,11 +52,11 @@ FixOutcome applyStoredFix(RtkFilter& filter, const ExtraParameters& extra, const
     const DoubleDifference& difference = space.differences[i];
     const SvArray<int>& values = stored.values[difference.band];
     integers[i] = values[difference.sv];
-    if (const auto reference = space.references[GroupOf(difference.band, difference.sv)]) {
+    if (const auto reference = space.refSat[GroupOf(difference.band, difference.sv)]) {
       integers[i] -= values[*reference] / cyclesPerInteger(filter, difference.band, difference.sv);
     }
   }
-  const IntegerSolution solution = {integers, space.Differenced()};
+  const IntegerSolution solution = {integers, space.ddSets()};
   floats.storeFixedIntegers(solution);
   floats.Fix(solution);
   health = 0;

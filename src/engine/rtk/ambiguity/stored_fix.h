@@ -24,7 +24,7 @@ struct DelayedFixState {
 
 /// Fixes, without a search, those stored integers whose ambiguities have been undisturbed since. `highSatellites` are
 /// preferred as references. A fix sets `health` to 0. The outcome is `Fixed`, `NotFixed` or `Singular`.
-FixOutcome applyStoredFix(RtkFilter& filter, const ExtraParameters& extra, const DelayedFixState& stored,
+FixOutcome applyStoredFix(RtkFilter& filter, const ExtraParams& extra, const DelayedFixState& stored,
                           SvSet highSatellites, double& health);
 
 }  // namespace plotvista::engine

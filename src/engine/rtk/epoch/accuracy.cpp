@@ -36,8 +36,8 @@ constexpr Vector3 kDisplacementSigmas = {0.01, 0.01, 0.02};
 const StatusAccuracy& accuracyOf(RtkStatus status) { return kStatusAccuracy[static_cast<int>(status)]; }
 
 Vector3 velocitySigmas(const RtkFilter& filter, const EpochWork& work) {
-  if (work.intervalMs > 0 && work.result.epochCounter > 1) {
-    return kDisplacementSigmas * (work.result.dop.position / (work.intervalMs * 0.001));
+  if (work.intervalMs > 0 && work.solutionBlock.epochCounter > 1) {
+    return kDisplacementSigmas * (work.solutionBlock.dop.position / (work.intervalMs * 0.001));
   }
   const KinematicModel& model = filter.kinematicModelRow();
   return {model.horizontalVelocity, model.horizontalVelocity, model.verticalVelocity};
@@ -64,7 +64,7 @@ double accuracyFloor(const RtkEpochResult& result, bool kinematic) {
 }
 
 void scaleAccuracy(RtkContext& context, EpochWork& work) {
-  RtkEpochResult& result = work.result;
+  RtkEpochResult& result = work.solutionBlock;
   if (!result.velocityCovariance.Diagonal().IsZero()) {
     result.velocityCovariance =
         computeBaselineCovariance(context.baseline.frame.rotation, velocitySigmas(context.rtkFilter, work));

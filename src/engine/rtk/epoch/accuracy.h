@@ -9,7 +9,7 @@ namespace plotvista::engine {
 /// with its epochs towards 0.5 mm + 0.1 ppm of the baseline.
 double accuracyFloor(const RtkEpochResult& result, bool kinematic);
 
-/// The filter's variances rest on pessimistic weights. Scales those of the work's result, which is otherwise complete,
+/// The filter's variances rest on pessimistic weights. Scales those of the solution block, which is otherwise complete,
 /// to what the residuals show, and gives the velocity the variance of a difference of carriers.
 void scaleAccuracy(RtkContext& context, EpochWork& work);
 

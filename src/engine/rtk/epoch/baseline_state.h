@@ -44,7 +44,7 @@ class BaselineState {
   std::optional<KnownBaseline> known_;
 };
 
-/// The ECEF covariance of independent errors along north, east and up. `localAxes` are the `LocalAxes` there.
+/// The ECEF covariance of independent errors along north, east and up. `localAxes` are from `ComputeRotation` there.
 Matrix3 computeBaselineCovariance(const Matrix3& localAxes, const Vector3& sigmas);
 
 }  // namespace plotvista::engine

@@ -23,7 +23,7 @@ struct EpochWork {
   std::uint32_t intervalMs = 0;  ///< Since the last epoch; 0 when there is none to go on from.
   double baselineKm = 0;         ///< The `ModelLength` before the time update.
   double positionSigma = 0;      ///< Of the float solution, metres.
-  RtkEpochResult result;
+  RtkEpochResult solutionBlock;
 
   /// Call it whenever the rover's sets have lost satellites.
   void KeepCommonObservations() {

@@ -77,7 +77,7 @@ FixOutcome search(RtkContext& context, EpochWork& work, SvSet highSatellites) {
           std::max(context.epochIntervalEstimate.meanEpochInterval(), context.workingSettings.main.searchDecimation),
       .elapsedMs = ElapsedMs(context.firstEpochTimeMs.value_or(work.time), work.time),
       .rms = work.positionSigma,
-      .dop = work.result.dop.position,
+      .dop = work.solutionBlock.dop.position,
       .highSatellites = highSatellites,
       .youngLocks = context.youngLocks,
       .warnings = work.warnings,
@@ -87,7 +87,7 @@ FixOutcome search(RtkContext& context, EpochWork& work, SvSet highSatellites) {
   const Resolution resolution = resolveAmbiguities(context.rtkFilter, context.workingSettings, context.extra, epoch,
                                                    context.healthValue, delay >= 1 ? &context.delayedFix : nullptr);
   if (resolution.outcome == FixOutcome::Stored) context.delayedFixCountdown = static_cast<int>(delay);
-  work.result.ambiguityRatio = resolution.ratio;
+  work.solutionBlock.ambiguityRatio = resolution.ratio;
   return resolution.outcome;
 }
 

@@ -58,7 +58,7 @@ Jumps limitJumps(const RtkContext& context, NetworkCorrectionBlock& block) {
   Jumps jumps;
   for (const SvIndex sv : block.ionoSet) {
     const double limit = zenithLimit / std::sqrt(double{context.rtkFilter.scales.ionoWeight[sv]});
-    const double modelled = context.ionosphere.Corrections().roverMinusBase(sv);
+    const double modelled = context.ionosphere.KlobucharCorrectionSets().roverMinusBase(sv);
     const double excess = block.iono[sv] - modelled;
     if (std::abs(excess) <= limit) continue;
     block.iono[sv] = excess > 0 ? modelled + limit : modelled - limit;
@@ -86,14 +86,14 @@ void subtractDelays(EpochWork& work, SvIndex sv, double ionosphere, double geome
 }
 
 void correctObservations(RtkContext& context, const NetworkCorrectionBlock& block, EpochWork& work) {
-  BaseRoverTable& applied = context.ionosphere.Corrections();
+  BaseRoverTable& applied = context.ionosphere.KlobucharCorrectionSets();
   for (const SvIndex sv : block.ionoSet) {
     subtractDelays(work, sv, block.iono[sv] - applied.roverMinusBase(sv), 0);
     applied.setRoverValue(sv, block.iono[sv]);
   }
   for (const SvIndex sv : block.geoSet) {
     subtractDelays(work, sv, 0, block.geo[sv]);
-    context.slantTropo.addRoverValue(sv, block.geo[sv]);
+    context.slantTropoTable.addRoverValue(sv, block.geo[sv]);
   }
 }
 
@@ -124,9 +124,10 @@ void logUsage(EngineLog log, const NetworkCorrectionBlock& block, const Jumps& j
 /// An ionosphere state stands for what the corrections leave, so it is void when they come or go.
 void updateUsage(RtkContext& context, const NetworkUsage& now) {
   NetworkUsage& usage = context.networkUsage;
-  const SvSet changed = (usage.used & now.unused) | (usage.unused & now.used);
+  const SvSet changed = (usage.networkUsedSet & now.networkUnusedSet) | (usage.networkUnusedSet & now.networkUsedSet);
   removeIonoStates(context.rtkFilter, changed);
-  usage = {.used = (usage.used - changed) | now.used, .unused = (usage.unused - changed) | now.unused};
+  usage = {.networkUsedSet = (usage.networkUsedSet - changed) | now.networkUsedSet,
+           .networkUnusedSet = (usage.networkUnusedSet - changed) | now.networkUnusedSet};
 }
 
 }  // namespace
@@ -135,7 +136,7 @@ void applyNetworkCorrections(RtkContext& context, const NetworkCorrectionBlock& 
   if (network.allSet.Count() < kMinNetworkSatellites || context.rtkFilter.longBaseline) return;
 
   const SvSet observed = work.rover.sets.Any() & kGpsSatellites;
-  NetworkCorrectionBlock block = level(network, context.ionosphere.Corrections());
+  NetworkCorrectionBlock block = level(network, context.ionosphere.KlobucharCorrectionSets());
   const Jumps jumps = limitJumps(context, block);
   correctObservations(context, block, work);
   logUsage(context.log, block, jumps, observed);
@@ -145,7 +146,8 @@ void applyNetworkCorrections(RtkContext& context, const NetworkCorrectionBlock& 
     scales[sv] = static_cast<float>(context.workingSettings.supp.ionosphereScaleWithFkp);
   }
   for (const SvIndex sv : jumps.iono | (observed - block.allSet)) scales[sv] = kWithoutCorrection;
-  updateUsage(context, {.used = block.ionoSet - jumps.iono, .unused = jumps.iono | (observed - block.ionoSet)});
+  updateUsage(context, {.networkUsedSet = block.ionoSet - jumps.iono,
+                        .networkUnusedSet = jumps.iono | (observed - block.ionoSet)});
 }
 
 }  // namespace plotvista::engine

@@ -108,22 +108,23 @@ void prepareObservations(RtkContext& context, const NetworkCorrectionBlock& netw
   context.slipMonitor.epochTime = work.time;
   computeRanges(work.rover, frame.origin);
   addSagnacTerm(work.rover, frame.origin);
-  roverTroposphere(context.slantTropo, work.rover, frame, context.troposphere);
+  roverTroposphere(context.slantTropoTable, work.rover, frame, context.troposphere);
   if (!context.workingSettings.roverOnly) {
-    baseTroposphere(context.slantTropo, work.base, work.rover, base.frame.origin, base.zenithDelays,
+    baseTroposphere(context.slantTropoTable, work.base, work.rover, base.frame.origin, base.zenithDelays,
                     context.troposphere);
   }
-  applyAntennaCorrections(work.rover, context.roverAntenna, context.baseAntenna, context.rtkFilter.glonassChannels);
+  applyAntennaCorrections(work.rover, context.roverAntennaInfo, context.baseAntennaInfo,
+                          context.rtkFilter.glonassChannels);
   context.rtkFilter.scales.resetComponentScales();
   applyNetworkCorrections(context, network, work);
 }
 
 void describeGeometry(const RtkContext& context, EpochWork& work) {
   // An epoch that comes twice still has the blocks of its first pass.
-  work.result.satellites = updateSvs(context.rtkFilter, work.time) & work.rover.sets.code.l1;
+  work.solutionBlock.satellites = updateSvs(context.rtkFilter, work.time) & work.rover.sets.code.l1;
   BoundedVector<Vector3, kMaxEpochSatellites> linesOfSight;
-  for (const SvIndex sv : work.result.satellites) linesOfSight.push_back(work.rover.satellites[sv].lineOfSight);
-  work.result.dop = ComputeDop(linesOfSight, context.baseline.frame.rotation);
+  for (const SvIndex sv : work.solutionBlock.satellites) linesOfSight.push_back(work.rover.satellites[sv].lineOfSight);
+  work.solutionBlock.dop = ComputeDop(linesOfSight, context.baseline.frame.rotation);
 }
 
 void countAmbiguityStates(const RtkFilter& filter, RtkEpochResult& result) {
@@ -143,7 +144,7 @@ void calibrateCodes(RtkContext& context, WeekMs time) {
 
 void reviewEpoch(RtkContext& context, EpochWork& work, FixOutcome fix) {
   checkHealth(context, work);
-  countAmbiguityStates(context.rtkFilter, work.result);
+  countAmbiguityStates(context.rtkFilter, work.solutionBlock);
   if (fix == FixOutcome::Fixed) context.log.Print("\n[Ambiguity fixed]\n");
   fillResidualStatistics(context.rtkFilter, context.updateStatistics);
   calibrateCodes(context, work.time);
@@ -153,7 +154,7 @@ void reviewEpoch(RtkContext& context, EpochWork& work, FixOutcome fix) {
 /// False when the filter has gone too long without a solution.
 bool takeSolution(RtkContext& context, EpochWork& work) {
   const RtkFilter& filter = context.rtkFilter;
-  RtkEpochResult& result = work.result;
+  RtkEpochResult& result = work.solutionBlock;
   context.epochIntervalEstimate.updateEpochInterval(work.time);
   context.baseline.moveBaselineFrame(context.basePosition.frame.origin, readBaselineAndClock(filter.states));
   result.time = work.time;
@@ -198,8 +199,8 @@ RtkEpochResult processRtkEpoch(RtkContext& context, const RtkEpoch& epoch) {
 
   if (!takeSolution(context, work)) return giveUp(context, work);
   scaleAccuracy(context, work);
-  if (work.result.status == RtkStatus::Fixed) UpdateGloInterChannelBias(context.rtkFilter, work.time);
-  return work.result;
+  if (work.solutionBlock.status == RtkStatus::Fixed) UpdateGloInterChannelBias(context.rtkFilter, work.time);
+  return work.solutionBlock;
 }
 
 }  // namespace plotvista::engine

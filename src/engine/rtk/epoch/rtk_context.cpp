@@ -14,14 +14,14 @@ constexpr double kLongestShift = 1000;
 constexpr double kLongestMoveWithoutReset = 10000;
 
 /// The first three have the numbers of `Extra::BaseChangeReaction`.
-enum class BaseReaction { ShiftBaseline = 1, MoveRover, RestartBaseline, RestartAll };
+enum class BaseReaction { ShiftBaseline = 1, ResetFrame, RestartBaseline, RestartAll };
 
 BaseReaction chooseReaction(const RtkContext& context, double distance) {
-  for (const auto forced : {BaseReaction::ShiftBaseline, BaseReaction::MoveRover, BaseReaction::RestartBaseline}) {
+  for (const auto forced : {BaseReaction::ShiftBaseline, BaseReaction::ResetFrame, BaseReaction::RestartBaseline}) {
     if (context.extra[Extra::BaseChangeReaction] == static_cast<int>(forced)) return forced;
   }
   // In arrow operation both antennas move together.
-  if (context.workingSettings.main.arrowOperation || distance < kNegligibleMove) return BaseReaction::MoveRover;
+  if (context.workingSettings.main.arrowOperation || distance < kNegligibleMove) return BaseReaction::ResetFrame;
   if (distance <= kLongestShift) return BaseReaction::ShiftBaseline;
   return distance <= kLongestMoveWithoutReset ? BaseReaction::RestartBaseline : BaseReaction::RestartAll;
 }
@@ -67,8 +67,8 @@ RtkContext::RtkContext(const EngineConfiguration& configuration, EngineLog engin
     : log(engineLog),
       allocator(log),
       extra(configuration.extra),
-      baseAntenna(configuration.baseAntenna),
-      roverAntenna(configuration.roverAntenna),
+      baseAntennaInfo(configuration.baseAntennaInfo),
+      roverAntennaInfo(configuration.roverAntennaInfo),
       rtkFilter(allocator, log),
       baseline(log),
       ionosphere(log),
@@ -100,7 +100,7 @@ void RtkContext::BaseCoordinatesChanged(const Vector3& ecef) {
   log.Print("\n[Base coord changed: %.2f %.2f %.2f ]\n", ecef.x, ecef.y, ecef.z);
   switch (chooseReaction(*this, Norm(shift))) {
     case BaseReaction::ShiftBaseline: baseline.vector += shift; return shiftBaselineStates(rtkFilter.states, shift);
-    case BaseReaction::MoveRover:
+    case BaseReaction::ResetFrame:
       if (baseline.IsValid()) baseline.frame.SetOrigin(ecef + baseline.vector);
       return;
     case BaseReaction::RestartAll:

@@ -40,8 +40,8 @@ struct RtkReset {
 
 /// The GPS satellites that had a usable network correction when they were last seen, and those that had none.
 struct NetworkUsage {
-  SvSet used;
-  SvSet unused;
+  SvSet networkUsedSet;
+  SvSet networkUnusedSet;
 };
 
 /// All that the RTK core keeps from one epoch to the next. It holds its own arena, so it is large: keep it on the heap.
@@ -71,9 +71,9 @@ struct RtkContext {
   KlobucharParams klobuchar;
   BasePosition basePosition;
 
-  ExtraParameters extra;  ///< The core writes two of them for the resolver, so this is a copy.
-  std::optional<AntennaInfoRecord> baseAntenna;
-  std::optional<AntennaInfoRecord> roverAntenna;
+  ExtraParams extra;  ///< The core writes two of them for the resolver, so this is a copy.
+  std::optional<AntennaInfoRecord> baseAntennaInfo;
+  std::optional<AntennaInfoRecord> roverAntennaInfo;
 
   RtkFilter rtkFilter;
   BaselineState baseline;
@@ -90,7 +90,7 @@ struct RtkContext {
   // Error models.
   KlobAdjustmentState ionosphere;
   TroposphereModel troposphere;
-  BaseRoverTable slantTropo;
+  BaseRoverTable slantTropoTable;
   OrbitVariances orbitVariances;
   SbasGeoSlots sbasGeoSlots;
   SbasCodeCalibrator sbasCalibrator;

@@ -127,7 +127,7 @@ void screenElevations(RtkContext& context, EpochWork& work) {
   const auto [meanSnr, slipRatio, lowCount] = context.snrStatistics.Smoothed();
   context.log.Print("SNR: %u %.3f %.3f %.3f\n", work.time, meanSnr, slipRatio, lowCount);
 
-  ExtraParameters& extra = context.extra;
+  ExtraParams& extra = context.extra;
   if (!extra.IsSet(Extra::CriticalRatioSnr)) return;
   const double factor = 1 + kWeakSignalRatioGain * (kBestSnr - meanSnr) / (kBestSnr - extra[Extra::CriticalRatioSnr]);
   context.log.Print("SNRI: %.3f\n", factor);

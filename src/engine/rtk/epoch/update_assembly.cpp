@@ -111,7 +111,7 @@ class UpdateAssembly {
       RemoveCodeBias(band, observation);
     });
     batch.varianceScale = factors_.code[band];
-    return Finish((band == Band::L1 ? updateCodeCA : updateCodeP)(filter_, batch), work_.result.code[band]);
+    return Finish((band == Band::L1 ? updateCodeCA : updateCodeP)(filter_, batch), work_.solutionBlock.code[band]);
   }
 
   /// A code that the receiver doubts is logged under the band of the `update`: 's' suspect, 'b' bad.
@@ -176,7 +176,7 @@ class UpdateAssembly {
     ObservationBatch batch = Batch(satellites, [&](auto&... arguments) { BuildCarrierL1(arguments...); });
     batch.startAmbiguities = work_.base.sets.code.l1.Any();
     batch.varianceScale = factors_.carrierL1;
-    return Finish(updateCarrierL1(filter_, batch), work_.result.carrier.l1);
+    return Finish(updateCarrierL1(filter_, batch), work_.solutionBlock.carrier.l1);
   }
 
   void BuildCarrierL1(const RoverSatellite& satellite, Observation& observation) const {
@@ -215,7 +215,7 @@ class UpdateAssembly {
     ObservationBatch batch =
         Batch(satellites & sets_.carrier.l1, [&](auto&... arguments) { BuildCombination(arguments...); });
     batch.startAmbiguities = withCode.Any();
-    return Finish(updateCarrierL2(filter_, batch), work_.result.carrier.l2);
+    return Finish(updateCarrierL2(filter_, batch), work_.solutionBlock.carrier.l2);
   }
 
   /// L2 - alpha * L1. The computed alpha leaves it uncorrelated with the L1 carrier, which the filter has had already.

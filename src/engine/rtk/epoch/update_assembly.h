@@ -15,7 +15,7 @@ struct NoiseFactors {
 NoiseFactors adaptiveNoiseFactors(const RtkContext& context);
 
 /// Forms the single differences, reduces and weights them, and runs the updates that the settings ask for: L1 code, L1
-/// carrier, L2 code, L2 carrier. Their counts go into the work's result. False when the filter has turned singular.
+/// carrier, L2 code, L2 carrier. Their counts go into the solution block. False when the filter has turned singular.
 bool updateWithMeasurements(RtkContext& context, EpochWork& work);
 
 }  // namespace plotvista::engine

@@ -69,7 +69,7 @@ struct AccelerationFactors {
 };
 
 /// `row` is not less than `column`, and `block` is symmetric.
-void setBlock(PackedSymMatrix& matrix, int row, int column, const Matrix3& block) {
+void setSymmetricBlock(PackedSymMatrix& matrix, int row, int column, const Matrix3& block) {
   for (int i = 0; i < kAxes; ++i) {
     for (int j = 0; j < kAxes; ++j) matrix(row + i, column + j) = block(i, j);
   }
@@ -81,15 +81,15 @@ void buildPositionNoise(const RtkFilter& filter, const Matrix3& localAxes, State
   const int position = layout.BaselineIndex();
   if (!layout.hasVelocity) {
     const Matrix3 speed = localCovariance(localAxes, model.horizontalVelocity, model.verticalVelocity);
-    setBlock(transition.noise, position, position, speed * Square(transition.interval));
+    setSymmetricBlock(transition.noise, position, position, speed * Square(transition.interval));
     return;
   }
   const Matrix3 acceleration = localCovariance(localAxes, model.horizontalAcceleration, model.verticalAcceleration);
   const AccelerationFactors factors(transition.interval);
   const int velocity = layout.VelocityIndex();
-  setBlock(transition.noise, position, position, acceleration * factors.position);
-  setBlock(transition.noise, velocity, position, acceleration * factors.cross);
-  setBlock(transition.noise, velocity, velocity, acceleration * factors.velocity);
+  setSymmetricBlock(transition.noise, position, position, acceleration * factors.position);
+  setSymmetricBlock(transition.noise, velocity, position, acceleration * factors.cross);
+  setSymmetricBlock(transition.noise, velocity, velocity, acceleration * factors.velocity);
 }
 
 void buildClockNoise(const RtkFilter& filter, StateTransition& transition) {
@@ -157,7 +157,7 @@ void buildStateNoise(const RtkFilter& filter, double noiseInterval, const Carrie
   if (layout.hasCodeDrift) setRandomWalk(layout.CodeBiasIndex(), tuning.codeBiasDrift);
   if (layout.hasPhaseCenter) setRandomWalk(layout.PhaseCenterIndex(), tuning.phaseCenterDrift);
   if (layout.hasTroposphere) {
-    transition.SetFading(layout.TroposphereIndex(), std::exp(-noiseInterval / tuning.tropoCorrelationTime),
+    transition.SetFading(layout.tropoStateIndex(), std::exp(-noiseInterval / tuning.tropoCorrelationTime),
                          Square(tuning.troposphereSigma));
   }
 }

@@ -59,7 +59,7 @@ void applyAgeLimits(RtkFilter& filter, const SuppSettings& supp) {
   filter.phaseCenterAge.limit = toAgeLimit(supp.maxPhaseCenterAge);
 }
 
-void applyFixAgeRule(FixAgeTable& table, const ExtraParameters& extra) {
+void applyFixAgeRule(FixAgeTable& table, const ExtraParams& extra) {
   if (!extra.IsSet(Extra::FixAgeMode)) return;
   table.mode = FixAgeTable::Mode::Falling;
   for (const auto mode : {FixAgeTable::Mode::Ignored, FixAgeTable::Mode::Step}) {
@@ -102,7 +102,7 @@ void RtkFilter::setAdapt(DynamicsModel model) {
 }
 
 void applyFilterSettings(RtkFilter& filter, const MainSettings& main, const SuppSettings& supp,
-                         const ExtraParameters& extra) {
+                         const ExtraParams& extra) {
   applyTuning(filter.tuning, main, supp);
   filter.tuning.extraBaselineLength = extra[Extra::ExtraBaselineLength];
   filter.tuning.sbasHalfCycles = extra.IsSet(Extra::SbasHalfCycles);

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "engine/common/records/glonass_channels.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 #include "engine/common/settings/model_tables.h"
 #include "engine/common/settings/rtk_settings.h"
 #include "engine/rtk/filter/ages.h"
@@ -90,7 +90,7 @@ struct RtkFilter {
 
 /// A model number that is out of range leaves the model as it is.
 void applyFilterSettings(RtkFilter& filter, const MainSettings& main, const SuppSettings& supp,
-                         const ExtraParameters& extra);
+                         const ExtraParams& extra);
 
 // ---- Resets.
 

@@ -22,7 +22,7 @@ void translateStates(const StateLayout& from, Doubles source, const StateLayout&
   for (const SvIndex sv : sharedIono) target[to.IonoIndex(sv)] = source[from.IonoIndex(sv)];
   copy(from.hasCodeDrift && to.hasCodeDrift, &StateLayout::CodeBiasIndex, 1);
   copy(from.hasPhaseCenter && to.hasPhaseCenter, &StateLayout::PhaseCenterIndex, 1);
-  copy(from.hasTroposphere && to.hasTroposphere, &StateLayout::TroposphereIndex, 1);
+  copy(from.hasTroposphere && to.hasTroposphere, &StateLayout::tropoStateIndex, 1);
   copy(true, &StateLayout::BaselineIndex, kPosClockStates);
   copy(from.hasVelocity && to.hasVelocity, &StateLayout::VelocityIndex, kAxes);
   copy(from.hasClockVelocity && to.hasClockVelocity, &StateLayout::ClockVelocityIndex, 1);

@@ -77,8 +77,8 @@ struct StateLayout {
   constexpr int IonoIndex(SvIndex sv) const { return IonoStart() + ionoStates.CountBelow(sv); }
   constexpr int CodeBiasIndex() const { return IonoStart() + ionoStates.Count(); }
   constexpr int PhaseCenterIndex() const { return CodeBiasIndex() + hasCodeDrift; }
-  constexpr int TroposphereIndex() const { return PhaseCenterIndex() + hasPhaseCenter; }
-  constexpr int BaselineIndex() const { return TroposphereIndex() + hasTroposphere; }
+  constexpr int tropoStateIndex() const { return PhaseCenterIndex() + hasPhaseCenter; }
+  constexpr int BaselineIndex() const { return tropoStateIndex() + hasTroposphere; }
   constexpr int ClockIndex() const { return BaselineIndex() + kAxes; }
   constexpr int VelocityIndex() const { return BaselineIndex() + kPosClockStates; }
   constexpr int ClockVelocityIndex() const { return VelocityIndex() + (hasVelocity ? kAxes : 0); }

@@ -42,7 +42,7 @@ constexpr OptionalStates kCodeDrift{StateKind::CodeDrift, &StateLayout::hasCodeD
 constexpr OptionalStates kPhaseCenter{StateKind::PhaseCenter, &StateLayout::hasPhaseCenter,
                                       &StateLayout::PhaseCenterIndex};
 constexpr OptionalStates kTroposphere{StateKind::Troposphere, &StateLayout::hasTroposphere,
-                                      &StateLayout::TroposphereIndex};
+                                      &StateLayout::tropoStateIndex};
 constexpr OptionalStates kVelocity{StateKind::Velocity, &StateLayout::hasVelocity, &StateLayout::VelocityIndex, kAxes};
 constexpr OptionalStates kClockVelocity{StateKind::ClockVelocity, &StateLayout::hasClockVelocity,
                                         &StateLayout::ClockVelocityIndex};
@@ -66,7 +66,7 @@ void removeOptional(FilterStateSpace& space, const OptionalStates& states) {
 void clearStates(FilterStateSpace& space) {
   logStateChange(space, StateChange::Removed, StateKind::All);
   space.layout = {};
-  space.covariance.Resize(kPosClockStates);
+  space.covariance.resizePackedSymmetric(kPosClockStates);
   space.covariance.Fill(0);
   space.stateValues.Resize(kPosClockStates);
   space.stateValues.Fill(0);

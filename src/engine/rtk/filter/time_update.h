@@ -20,7 +20,8 @@ struct Projection {
 };
 
 /// Carries the filter from its last epoch to `time`: retires old states, releases fixes that cannot stand, and adds
-/// the process noise. `localAxes` are the `LocalAxes` at the rover. Call it once in every epoch, before the updates.
+/// the process noise. `localAxes` are from `ComputeRotation` at the rover. Call it once in every epoch, before the
+/// updates.
 ///
 /// Nothing is projected in the first epoch after a full reset, or when the time has not changed.
 std::optional<Projection> timeUpdate(RtkFilter& filter, const Matrix3& localAxes, WeekMs time,

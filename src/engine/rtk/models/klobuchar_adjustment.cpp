@@ -16,7 +16,7 @@ constexpr double kLargestScale = 1.5;
 constexpr double kPlainModel = 1;
 constexpr double kScaledModel = 2;
 
-double tuningOr(const ExtraParameters& extra, Extra parameter, double fallback) {
+double tuningOr(const ExtraParams& extra, Extra parameter, double fallback) {
   return extra.IsSet(Extra::KlobucharMode) && extra[parameter] > 0 ? extra[parameter] : fallback;
 }
 
@@ -56,8 +56,8 @@ double KlobCoefficientFilter::SmoothKlobCoefficient(double timeOfWeek, double sa
 }
 
 /// One epoch's fit of a, b and c. It starts with the priors of a and b.
-struct KlobAdjustmentState::Equations {
-  explicit Equations(const ExtraParameters& extra) {
+struct KlobAdjustmentState::KlobLsq {
+  explicit KlobLsq(const ExtraParams& extra) {
     constexpr double kPriorSigma = 0.5;
     solver.AddObservation({1, 0, 0}, tuningOr(extra, Extra::KlobucharPrior, kPriorScale),
                           1 / tuningOr(extra, Extra::KlobucharPriorSigma, kPriorSigma));
@@ -78,10 +78,10 @@ KlobAdjustmentState::Path KlobAdjustmentState::Trace(const KlobucharParams& broa
 }
 
 void KlobAdjustmentState::KlobAdjustment(const KlobucharParams& broadcast, const LocalFrame& frame,
-                                         const GlonassChannels& channels, const ExtraParameters& extra,
-                                         RoverEpoch& rover, ComponentScaleTable& scales) {
+                                         const GlonassChannels& channels, const ExtraParams& extra, RoverEpoch& rover,
+                                         ComponentScaleTable& scales) {
   constexpr double kSmallestElevation = 1e-9;  // The weight is a divisor.
-  Equations equations(extra);
+  KlobLsq equations(extra);
   bool hasModel = true;
   for (const SvIndex sv : rover.sets.code.l1) {
     RoverSatellite& satellite = rover.satellites[sv];
@@ -101,7 +101,7 @@ void KlobAdjustmentState::KlobAdjustment(const KlobucharParams& broadcast, const
 }
 
 void KlobAdjustmentState::AddMeasuredDelay(const RoverSatellite& satellite, const GlonassChannels& channels,
-                                           Equations& equations) const {
+                                           KlobLsq& equations) const {
   constexpr double kSmallestDelay = -20;
   constexpr double kLargestDelay = 120;
   constexpr int kFullySmoothed = 200;
@@ -121,7 +121,7 @@ void KlobAdjustmentState::AddMeasuredDelay(const RoverSatellite& satellite, cons
   equations.sigmaSum += 1 / weight;
 }
 
-KlobCoefficients KlobAdjustmentState::Estimate(const Equations& equations, const ExtraParameters& extra, WeekMs time) {
+KlobCoefficients KlobAdjustmentState::Estimate(const KlobLsq& equations, const ExtraParams& extra, WeekMs time) {
   constexpr double kCorrelationTime = 1800;
   constexpr double kEnoughMeasurements = 8;
 
@@ -156,11 +156,11 @@ void KlobAdjustmentState::Bound(SvSet satellites) {
 }
 
 void KlobAdjustmentState::CollectMeasuredIono(const GlonassChannels& channels, bool compensate, RoverEpoch& rover) {
-  corrections_.expireSvTimeSets(rover.time);
+  klobucharCorrectionSets_.expireSvTimeSets(rover.time);
   for (const SvIndex sv : rover.sets.code.l1) {
     const double delay = compensate ? SlantDelay(roverPaths_[sv]) : 0;
     removeDelay(rover, sv, channels, delay);
-    corrections_.rover.Store(sv, rover.time, delay);
+    klobucharCorrectionSets_.rover.Store(sv, rover.time, delay);
   }
 }
 
@@ -172,7 +172,7 @@ void KlobAdjustmentState::ComputeKlobucharIono(const KlobucharParams& broadcast,
     const double delay =
         compensate ? SlantDelay(Trace(broadcast, baseFrame, rover.time, rover.satellites[sv].satPosition)) : 0;
     removeDelay(base, sv, channels, delay);
-    corrections_.base.Store(sv, rover.time, delay);
+    klobucharCorrectionSets_.base.Store(sv, rover.time, delay);
   }
 }
 

@@ -44,7 +44,7 @@ class KlobAdjustmentState {
   /// Fits the coefficients. For every satellite with an L1 code it also writes the elevation, as seen from `frame`,
   /// into its record, and its ionosphere weight into `scales`.
   void KlobAdjustment(const KlobucharParams& broadcast, const LocalFrame& frame, const GlonassChannels& channels,
-                      const ExtraParameters& extra, RoverEpoch& rover, ComponentScaleTable& scales);
+                      const ExtraParams& extra, RoverEpoch& rover, ComponentScaleTable& scales);
   /// Corrects the rover. Without `compensate` the observations stay, and the delays are noted as 0.
   void CollectMeasuredIono(const GlonassChannels& channels, bool compensate, RoverEpoch& rover);
   /// Corrects the base likewise, for the satellites that the rover has too.
@@ -53,8 +53,8 @@ class KlobAdjustmentState {
 
   const KlobCoefficients& Coefficients() const { return coefficients_; }
   /// The slant delays that were taken out, in metres on GPS L1.
-  BaseRoverTable& Corrections() { return corrections_; }
-  const BaseRoverTable& Corrections() const { return corrections_; }
+  BaseRoverTable& KlobucharCorrectionSets() { return klobucharCorrectionSets_; }
+  const BaseRoverTable& KlobucharCorrectionSets() const { return klobucharCorrectionSets_; }
 
  private:
   static constexpr double kPriorScale = 0.5;  ///< Of a.
@@ -65,12 +65,12 @@ class KlobAdjustmentState {
     double vertical = 0;  ///< Metres; 0 without a model.
     double obliquity = 0;
   };
-  struct Equations;
+  struct KlobLsq;
 
   static Path Trace(const KlobucharParams& broadcast, const LocalFrame& frame, WeekMs time, const Vector3& satellite);
   double SlantDelay(const Path& path) const { return path.obliquity * coefficients_.VerticalDelay(path.vertical); }
-  void AddMeasuredDelay(const RoverSatellite& satellite, const GlonassChannels& channels, Equations& equations) const;
-  KlobCoefficients Estimate(const Equations& equations, const ExtraParameters& extra, WeekMs time);
+  void AddMeasuredDelay(const RoverSatellite& satellite, const GlonassChannels& channels, KlobLsq& equations) const;
+  KlobCoefficients Estimate(const KlobLsq& equations, const ExtraParams& extra, WeekMs time);
   void Bound(SvSet satellites);
 
   EngineLog log_;
@@ -79,7 +79,7 @@ class KlobAdjustmentState {
   KlobCoefficientFilter c_{0};
   KlobCoefficients coefficients_;
   SvArray<Path> roverPaths_;
-  BaseRoverTable corrections_;
+  BaseRoverTable klobucharCorrectionSets_;
 };
 
 }  // namespace plotvista::engine

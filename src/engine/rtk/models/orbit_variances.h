@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/records/rtk_epoch.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 
 namespace plotvista::engine {
 
@@ -19,14 +19,14 @@ class OrbitVariances {
   /// For the satellites with an L1 code. The error of those in `tracked` is projected from along-track, radial and
   /// cross-track sigmas, once their direction of flight is known; that of the others is a share of the length.
   void computeOrbitVariances(const RoverEpoch& rover, const Stations& stations, SvSet tracked,
-                             const ExtraParameters& extra);
+                             const ExtraParams& extra);
 
   /// L1 cycles^2.
   const SvArray<double>& Values() const { return values_; }
 
  private:
-  SvSet seen_;
-  SvArray<Vector3> previousPositions_;
+  SvSet prevSatPositionSet_;
+  SvArray<Vector3> prevSatPosition_;
   SvArray<double> values_;
 };
 

@@ -48,7 +48,7 @@ void SbasGeoSlots::Update(WeekMs time, SvIndex sv, int issue, const Vector3& pos
   if (newIssue || slot.error) UpdateError(slot, base, rover);
 }
 
-bool SbasGeoSlots::IsUsable(SvIndex sv, const ExtraParameters& extra) const {
+bool SbasGeoSlots::IsUsable(SvIndex sv, const ExtraParams& extra) const {
   constexpr double kDefaultErrorLimit = 0.005;  // Metres.
   constexpr double kSlowestSpeed = 0.1;         // m/s; an ephemeris that stands still is only a nominal position.
 

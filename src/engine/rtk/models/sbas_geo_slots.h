@@ -6,7 +6,7 @@
 #include "engine/common/log/engine_log.h"
 #include "engine/common/numeric/gps_time.h"
 #include "engine/common/numeric/vector3.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 
 namespace plotvista::engine {
 
@@ -24,7 +24,7 @@ class SbasGeoSlots {
   /// Takes the satellite's position as computed with ephemeris `issue`. A third satellite takes the stalest slot.
   void Update(WeekMs time, SvIndex sv, int issue, const Vector3& position, const Vector3& base, const Vector3& rover);
 
-  bool IsUsable(SvIndex sv, const ExtraParameters& extra) const;
+  bool IsUsable(SvIndex sv, const ExtraParams& extra) const;
   /// What the last jump did to the single difference, metres. Nothing for a satellite that is not watched.
   std::optional<double> GetError(SvIndex sv) const;
 

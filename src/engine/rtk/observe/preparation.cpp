@@ -92,15 +92,15 @@ void baseTroposphere(BaseRoverTable& table, BaseEpoch& base, const RoverEpoch& r
   }
 }
 
-void applyAntennaCorrections(RoverEpoch& rover, const std::optional<AntennaInfoRecord>& roverAntenna,
-                             const std::optional<AntennaInfoRecord>& baseAntenna, const GlonassChannels& channels) {
-  if (!roverAntenna && !baseAntenna) return;
+void applyAntennaCorrections(RoverEpoch& rover, const std::optional<AntennaInfoRecord>& roverAntennaInfo,
+                             const std::optional<AntennaInfoRecord>& baseAntennaInfo, const GlonassChannels& channels) {
+  if (!roverAntennaInfo && !baseAntennaInfo) return;
   for (RoverSatellite& satellite : rover.satellites) {
     const double elevation = ToDegrees(satellite.elevation);
     const double azimuth = ToDegrees(satellite.azimuth);
     for (const Band band : kBands) {
-      const double metres = AntennaPhaseCenterCorrection(roverAntenna, band, elevation, azimuth) -
-                            AntennaPhaseCenterCorrection(baseAntenna, band, elevation, azimuth);
+      const double metres = AntennaPhaseCenterCorrection(roverAntennaInfo, band, elevation, azimuth) -
+                            AntennaPhaseCenterCorrection(baseAntennaInfo, band, elevation, azimuth);
       satellite.signal[band].code += metres;
       satellite.signal[band].carrier += metres * channels.CyclesPerMetre(satellite.sv, band);
     }

@@ -37,8 +37,8 @@ void baseTroposphere(BaseRoverTable& table, BaseEpoch& base, const RoverEpoch& r
                      const DryWet& zenith, const TroposphereModel& model);
 
 /// Corrects the rover's observations for the difference between the two antennas' phase centres.
-void applyAntennaCorrections(RoverEpoch& rover, const std::optional<AntennaInfoRecord>& roverAntenna,
-                             const std::optional<AntennaInfoRecord>& baseAntenna, const GlonassChannels& channels);
+void applyAntennaCorrections(RoverEpoch& rover, const std::optional<AntennaInfoRecord>& roverAntennaInfo,
+                             const std::optional<AntennaInfoRecord>& baseAntennaInfo, const GlonassChannels& channels);
 
 // The differences replace the rover's values. Both epochs must have a record of each of `satellites`.
 

@@ -37,7 +37,7 @@ void addUnmodelledIonosphere(DesignRow& row, const RtkFilter& filter, double fac
 void addTroposphere(DesignRow& row, const RtkFilter& filter, double mapping, bool wanted) {
   const StateLayout& layout = filter.states.layout;
   if (wanted && layout.hasTroposphere) {
-    row.terms.push_back({layout.TroposphereIndex(), mapping});
+    row.terms.push_back({layout.tropoStateIndex(), mapping});
   } else {
     row.variance += Square(mapping * filter.tuning.troposphereSigma);
   }
@@ -53,7 +53,7 @@ void addCodeBias(DesignRow& row, const RtkFilter& filter) {
 }
 
 /// The offset between the bands' phase centres is vertical, so a satellite sees it by the sine of its elevation.
-void addPhaseCenter(DesignRow& row, const RtkFilter& filter) {
+void SetPhaseCenter(DesignRow& row, const RtkFilter& filter) {
   const StateLayout& layout = filter.states.layout;
   const double sinElevation = filter.scales.ionoWeight[row.sv];
   if (layout.hasPhaseCenter) {
@@ -90,7 +90,7 @@ DesignRow buildCarrierRow(const RtkFilter& filter, Band band, const Observation&
   if (!filter.tuning.ionosphereEstimation) {
     addUnmodelledIonosphere(row, filter, Square(advance) + Square(alpha), lengthSquared);
   }
-  if (band == Band::L2) addPhaseCenter(row, filter);
+  if (band == Band::L2) SetPhaseCenter(row, filter);
   addTroposphere(row, filter, observation.tropoMapping, true);
   return row;
 }

@@ -40,7 +40,7 @@ void propagateCorrection(RtkFilter& filter, Doubles correction) {
 UpdateGain::UpdateGain(StackAllocator& allocator, const PackedSymMatrix& covariance, const MeasurementBlock& block)
     : allocator_(allocator),
       hp_(allocator, rowCount(block), covariance.Dimension()),
-      inverse_(allocator, rowCount(block)),
+      innovationMatrix_(allocator, rowCount(block)),
       normalized_(allocator, rowCount(block)) {
   const int count = rowCount(block);
   if (count == 0) return;
@@ -50,15 +50,15 @@ UpdateGain::UpdateGain(StackAllocator& allocator, const PackedSymMatrix& covaria
     block.rows[r].ForEachTerm(
         baseline, [&](int state, double coefficient) { addCovarianceRow(hp_[r], coefficient, covariance, state); });
   }
-  inverse_.AssignKernelProduct(hp_, [&](int r, Doubles v) { return block.rows[r].sparseRowDot(v, baseline); });
+  innovationMatrix_.AssignKernelProduct(hp_, [&](int r, Doubles v) { return block.rows[r].sparseRowDot(v, baseline); });
 
   DoubleVector residuals(allocator, count);
   for (int r = 0; r < count; ++r) {
-    inverse_(r, r) += block.rows[r].variance;
+    innovationMatrix_(r, r) += block.rows[r].variance;
     residuals[r] = block.rows[r].residual;
   }
-  ok_ = inverse_.Invert();
-  if (ok_) normalized_.AssignSymProduct(inverse_, residuals);
+  ok_ = innovationMatrix_.Invert();
+  if (ok_) normalized_.AssignSymProduct(innovationMatrix_, residuals);
 }
 
 double UpdateGain::ChiSquare(const DesignRows& rows) const {
@@ -68,10 +68,10 @@ double UpdateGain::ChiSquare(const DesignRows& rows) const {
 }
 
 void UpdateGain::RemoveRow(int row) {
-  const double fault = normalized_[row] / inverse_(row, row);
-  for (int r = 0; r < normalized_.size(); ++r) normalized_[r] -= fault * inverse_(r, row);
+  const double fault = normalized_[row] / innovationMatrix_(row, row);
+  for (int r = 0; r < normalized_.size(); ++r) normalized_[r] -= fault * innovationMatrix_(r, row);
   normalized_.Erase(row);
-  inverse_.EliminateState(row);
+  innovationMatrix_.EliminateState(row);
   for (int r = row + 1; r < hp_.Rows(); ++r) std::ranges::copy(hp_[r], hp_[r - 1].begin());
   hp_.ResizeRows(hp_.Rows() - 1);
 }
@@ -83,7 +83,7 @@ void UpdateGain::ComputeCorrection(std::span<double> correction) const {
 
 void UpdateGain::ComputeTransposedGain(Matrix& gain) const {
   for (int r = 0; r < hp_.Rows(); ++r) {
-    for (int k = 0; k < hp_.Rows(); ++k) AddScaled(gain[r], inverse_(r, k), hp_[k]);
+    for (int k = 0; k < hp_.Rows(); ++k) AddScaled(gain[r], innovationMatrix_(r, k), hp_[k]);
   }
 }
 
@@ -110,7 +110,7 @@ void UpdateGain::UpdateCovarianceJoseph(PackedSymMatrix& covariance, const Measu
   for (int i = 0; i < dimension; ++i) transform(i, i) -= 1;
 
   Matrix product(allocator_, dimension, dimension);
-  product.AssignProduct(transform, covariance);
+  product.rightMultiplySymmetric(transform, covariance);
   covariance.AssignOuterProduct(product, transform);
   for (int r = 0; r < gain.Rows(); ++r) covariance.AddOuterProduct(block.rows[r].variance, gain[r]);
 }

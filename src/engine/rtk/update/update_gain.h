@@ -16,7 +16,7 @@ class UpdateGain {
   /// v' inverse(S) v, for the rows that are left.
   double ChiSquare(const DesignRows& rows) const;
   /// By how much `ChiSquare` would fall without this row.
-  double ShareOf(int row) const { return Square(normalized_[row]) / inverse_(row, row); }
+  double ShareOf(int row) const { return Square(normalized_[row]) / innovationMatrix_(row, row); }
   /// Becomes the gain of the other rows, without a new inversion.
   void RemoveRow(int row);
 
@@ -33,8 +33,8 @@ class UpdateGain {
 
   StackAllocator& allocator_;
   Matrix hp_;
-  PackedSymMatrix inverse_;  ///< Of S.
-  DoubleVector normalized_;  ///< inverse(S) v
+  PackedSymMatrix innovationMatrix_;  ///< S, inverted by the constructor.
+  DoubleVector normalized_;           ///< inverse(S) v
   bool ok_ = true;
 };
 

@@ -35,7 +35,7 @@ void blockResidualStatistic(const MeasurementBlock& block, std::optional<WeekMs>
 }
 
 /// The states are weighted like their satellites' L1 carriers.
-void fillIonosphereRecord(const RtkFilter& filter, ResidualRecord& record) {
+void readIonoStates(const RtkFilter& filter, ResidualRecord& record) {
   const StateLayout& layout = filter.states.layout;
   const DoubleVector& values = filter.states.stateValues;
   record.satellites = layout.ionoStates;
@@ -58,7 +58,7 @@ void fillResidualStatistics(const RtkFilter& filter, UpdateStatistics& statistic
     blockResidualStatistic(filter.codeBlocks[band], filter.lastEpochTime, statistics.code[band]);
     blockResidualStatistic(filter.carrierBlocks[band], filter.lastEpochTime, statistics.carrier[band]);
   }
-  fillIonosphereRecord(filter, statistics.ionosphere);
+  readIonoStates(filter, statistics.ionosphere);
   statistics.codeBias = filter.states.CodeBiasValue();
   statistics.epochsSinceReset = filter.epochsSinceReset;
 }

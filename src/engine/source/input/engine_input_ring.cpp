@@ -14,7 +14,7 @@ void EngineInputRing::Write(Source source, ByteSpan bytes) {
   if (source != active_ && !TakesOver(source, bytes.size())) return;
   active_ = source;
   challenge_ = {};
-  log_.Write(channel_, bytes);
+  log_.EngineLogBytes(channel_, bytes);
   ring_.Put(bytes);
 }
 
@@ -22,8 +22,8 @@ bool EngineInputRing::TakesOver(Source source, std::size_t size) {
   ++challenge_.writes;
   challenge_.bytes += size;
   if (challenge_.writes < kWritesToTakeOver || challenge_.bytes < kBytesToTakeOver) return false;
-  log_.PrintRtcm("Switch rtcm source from %s\n",
-                 source == Source::Primary ? "Secondary to Primary" : "Primary to Secondary");
+  log_.EngineLogRtcm("Switch rtcm source from %s\n",
+                     source == Source::Primary ? "Secondary to Primary" : "Primary to Secondary");
   return true;
 }
 

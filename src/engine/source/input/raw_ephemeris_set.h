@@ -27,7 +27,7 @@ class RawEphemerisSet {
 
  private:
   DataSource& output_;
-  std::optional<BroadcastEphemeris> ephemeris_;
+  std::optional<EphemerisRecord> ephemeris_;
   std::optional<IonoUtcBlock> ionoUtc_;
   GpsTime lastSnvTime_;  ///< Dates the other systems' messages.
   int leapSeconds_ = kDefaultLeapSeconds;

@@ -85,19 +85,19 @@ void RawMessageDecoder::Convert(const RawMessage& message) {
 
 void RawMessageDecoder::ConvertMca(const McaMessage& message) {
   CheckTimeTag(message.header.sequenceTag * kSequenceTagMilliseconds);
-  AddSatellite(message.header, message.signal);
+  AcceptSatellite(message.header, message.signal);
 }
 
 void RawMessageDecoder::ConvertMpc(const MpcMessage& message) {
   CheckTimeTag(message.header.sequenceTag * kSequenceTagMilliseconds);
   const auto& [ca, l1p, l2p] = message.signals;
-  AddSatellite(message.header, ca, l1p, l2p);
+  AcceptSatellite(message.header, ca, l1p, l2p);
 }
 
 /// It bears no time tag, so it goes with whichever PBN follows.
 void RawMessageDecoder::ConvertMbn(const MbnMessage& message) {
   const McaMessage converted = ToMcaMessage(message);
-  AddSatellite(converted.header, converted.signal);
+  AcceptSatellite(converted.header, converted.signal);
 }
 
 void RawMessageDecoder::ConvertPbn(const PbnMessage& message) {
@@ -127,11 +127,11 @@ void RawMessageDecoder::CheckTimeTag(int tag) {
 
 /// Ignores a number that names no satellite, a repeated satellite, one whose measurements are no numbers, and those
 /// after the 24th.
-void RawMessageDecoder::AddSatellite(const MeasurementHeader& header, const SignalMeasurement& ca,
-                                     const SignalMeasurement& l1p, const SignalMeasurement& l2p) {
+void RawMessageDecoder::AcceptSatellite(const MeasurementHeader& header, const SignalMeasurement& ca,
+                                        const SignalMeasurement& l1p, const SignalMeasurement& l2p) {
   epoch_.lastOfType = header.remaining == 0;
   auto& satellites = epoch_.record.satellites;
-  const std::optional<SvNumber> number = SvNumberFromWire(header.satellite);
+  const std::optional<SvNumber> number = MapReceiverSatelliteNumber(header.satellite);
   if (!number || std::ranges::count(satellites, *number, &RoverSatMeasurement::number) > 0) return;
   if (!IsFinite(ca) || !IsFinite(l1p) || !IsFinite(l2p)) return;
   satellites.push_back({.number = *number,

@@ -27,7 +27,7 @@ class RawMessageDecoder {
   bool Step(EngineInputRing& ring);
 
  private:
-  struct OpenEpoch {
+  struct DecoderEpochRecord {
     RoverRawEpoch record;
     bool hasTime = false;
     std::optional<int> timeTag;                   ///< Milliseconds within the half hour.
@@ -45,13 +45,13 @@ class RawMessageDecoder {
   void ConvertPbn(const PbnMessage& message);
   void HandleSbaText(std::string_view text);
   void CheckTimeTag(int tag);
-  void AddSatellite(const MeasurementHeader& header, const SignalMeasurement& ca, const SignalMeasurement& l1p = {},
-                    const SignalMeasurement& l2p = {});
+  void AcceptSatellite(const MeasurementHeader& header, const SignalMeasurement& ca, const SignalMeasurement& l1p = {},
+                       const SignalMeasurement& l2p = {});
 
   DataSource& output_;
   RawMessageFramer framer_;
   RawEphemerisSet ephemerides_;
-  OpenEpoch epoch_;
+  DecoderEpochRecord epoch_;
 };
 
 }  // namespace plotvista::engine

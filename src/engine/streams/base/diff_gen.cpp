@@ -17,7 +17,7 @@ void DiffGen::Apply(const Rtcm3StationSettings& settings) {
 
 ByteSpan DiffGen::Update(GppEpoch epoch) {
   constexpr std::size_t kMinSatellitesForPosition = 6;
-  log_.PrintRtcm("DiffGen::Update -> NewData %f(%zu)\n", epoch.time, epoch.satellites.size());
+  log_.EngineLogRtcm("DiffGen::Update -> NewData %f(%zu)\n", epoch.time, epoch.satellites.size());
   guard_.Check(epoch);
   if (!coder_.HasPosition() && epoch.satellites.size() >= kMinSatellitesForPosition) {
     coder_.SetPosition(epoch.position, 0);

@@ -30,12 +30,12 @@ bool GppGuard::Passes(const GppSatellite& satellite) const {
   };
   for (const auto& test : tests) {
     if (!test.fails) continue;
-    log_.PrintRtcm("\tGppGuard: %s mask -> Sat: %02d Val: %03d  Msk: %03d\n", test.name, number.Value(), test.value,
-                   test.mask);
+    log_.EngineLogRtcm("\tGppGuard: %s mask -> Sat: %02d Val: %03d  Msk: %03d\n", test.name, number.Value(), test.value,
+                       test.mask);
     return false;
   }
   if (l1.travelTime > 0) return true;
-  log_.PrintRtcm("\tGppGuard: Not Valid RawRange: Sat %d Val %f\n", number.Value(), l1.travelTime);
+  log_.EngineLogRtcm("\tGppGuard: Not Valid RawRange: Sat %d Val %f\n", number.Value(), l1.travelTime);
   return false;
 }
 

@@ -36,7 +36,7 @@ GppEpoch GppPreproc::Preproc(const RoverRawEpoch& record) {
     }
     epoch.satellites.push_back(satellite);
   }
-  log_.PrintRtcm("GppPreproc::Preproc -> End with %f(%zu)\n", epoch.time, epoch.satellites.size());
+  log_.EngineLogRtcm("GppPreproc::Preproc -> End with %f(%zu)\n", epoch.time, epoch.satellites.size());
   return epoch;
 }
 
@@ -66,17 +66,17 @@ bool GppPreproc::ArcIsBroken(const Arc& arc, const RoverSatMeasurement& satellit
   const int number = satellite.number.Value();
   const RawSignal& signal = satellite.ca;
   if (arc.resetCount == 0) {
-    log_.PrintRtcm("GppPreproc::Preproc -> Sat %d iNumWaveLength %d\n", number, -1);
+    log_.EngineLogRtcm("GppPreproc::Preproc -> Sat %d iNumWaveLength %d\n", number, -1);
   } else if (gapMs > kMaxGapMs) {
-    log_.PrintRtcm("GppPreproc::Preproc -> Sat %d DeltaTime %d\n", number, gapMs);
+    log_.EngineLogRtcm("GppPreproc::Preproc -> Sat %d DeltaTime %d\n", number, gapMs);
   } else if (signal.warnings.LossOfLock()) {
-    log_.PrintRtcm("GppPreproc::Preproc -> Sat %d Loss Of Lock\n", number);
+    log_.EngineLogRtcm("GppPreproc::Preproc -> Sat %d Loss Of Lock\n", number);
   } else if (signal.smoothingCount < arc.smoothingCount) {
-    log_.PrintRtcm("GppPreproc::Preproc -> Sat %d SmCountOrig Prev %d New %d\n", number, arc.smoothingCount,
-                   signal.smoothingCount);
+    log_.EngineLogRtcm("GppPreproc::Preproc -> Sat %d SmCountOrig Prev %d New %d\n", number, arc.smoothingCount,
+                       signal.smoothingCount);
   } else if (!(std::abs(carrierMinusCode - arc.carrierMinusCode) <= kMaxCarrierMinusCodeJump)) {
-    log_.PrintRtcm("GppPreproc::Preproc -> Sat %d RangeMinusPhase Prev %.0f New %.0f\n", number, arc.carrierMinusCode,
-                   carrierMinusCode);
+    log_.EngineLogRtcm("GppPreproc::Preproc -> Sat %d RangeMinusPhase Prev %.0f New %.0f\n", number,
+                       arc.carrierMinusCode, carrierMinusCode);
   } else {
     return false;
   }
@@ -88,8 +88,8 @@ std::optional<SatelliteState> GppPreproc::StateOf(const RoverSatMeasurement& sat
   const GpsTime transmitTime = time.Minus(satellite.ca.travelTime);
   const std::optional<SatelliteState> state = ephemerides_.ComputeSatellite(satellite.number, transmitTime);
   if (!state) {
-    log_.PrintRtcm("GppPreproc::Preproc -> Error CSC %02d on %d:%f\n", satellite.number.Value(), transmitTime.week,
-                   transmitTime.seconds);
+    log_.EngineLogRtcm("GppPreproc::Preproc -> Error CSC %02d on %d:%f\n", satellite.number.Value(), transmitTime.week,
+                       transmitTime.seconds);
   }
   return state;
 }

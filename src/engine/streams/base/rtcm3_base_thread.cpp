@@ -12,19 +12,19 @@ RTCM3BaseThread::RTCM3BaseThread(RTCM3Maintain& maintain, RawDataSource& source,
       log_(log),
       preproc_(source.Ephemerides(), log),
       diffGen_(maintain.GetSettings(), log) {
-  log_.PrintRtcm("\nRTCM3BaseThread started\n");
+  log_.EngineLogRtcm("\nRTCM3BaseThread started\n");
 }
 
-RTCM3BaseThread::~RTCM3BaseThread() { log_.PrintRtcm("\nRTCM3Ccontrol terminate\n"); }
+RTCM3BaseThread::~RTCM3BaseThread() { log_.EngineLogRtcm("\nRTCM3Ccontrol terminate\n"); }
 
 bool RTCM3BaseThread::Step() {
   if (const auto settings = maintain_.GetChangedSettings()) diffGen_.Apply(*settings);
   if (!source_.TakeBaseStationEpoch(taken_)) return false;
 
   const GppEpoch epoch = preproc_.Preproc(taken_);
-  log_.PrintRtcm("\nDiffgen Update start\n");
+  log_.EngineLogRtcm("\nDiffgen Update start\n");
   const ByteSpan frames = diffGen_.Update(epoch);
-  log_.PrintRtcm("\nDiffgen Update end\n");
+  log_.EngineLogRtcm("\nDiffgen Update end\n");
   Send(frames);
   return true;
 }
@@ -33,8 +33,8 @@ void RTCM3BaseThread::Send(ByteSpan frames) const {
   constexpr std::size_t kMaxBlockSize = 1023;
   while (!frames.empty()) {
     const ByteSpan block = frames.first(std::min(frames.size(), kMaxBlockSize));
-    log_.PrintRtcm("\nData is %zu", block.size());
-    log_.Write(LogChannel::BaseOutput, block);
+    log_.EngineLogRtcm("\nData is %zu", block.size());
+    log_.EngineLogBytes(LogChannel::BaseOutput, block);
     if (output_) output_(block);
     frames = frames.subspan(block.size());
   }

@@ -10,35 +10,35 @@ void RTCM3Maintain::Change(Edit edit) {
 }
 
 void RTCM3Maintain::ChangeID(int id) {
-  log_.PrintRtcm("RTCM3Maintain::ChangeID Set to %d\n", id);
+  log_.EngineLogRtcm("RTCM3Maintain::ChangeID Set to %d\n", id);
   Change([&] { settings_.stationId = id; });
 }
 
 void RTCM3Maintain::ChangePos(const Vector3& position) {
-  log_.PrintRtcm("RTCM3Maintain::ChangePos Set to x = %f y = %f z = %f\n", position.x, position.y, position.z);
+  log_.EngineLogRtcm("RTCM3Maintain::ChangePos Set to x = %f y = %f z = %f\n", position.x, position.y, position.z);
   Change([&] { settings_.position = position; });
 }
 
 void RTCM3Maintain::UseFirstAvialablePos() {
-  log_.PrintRtcm("RTCM3Maintain::UseFirstAvialablePos Set to TRUE\n");
+  log_.EngineLogRtcm("RTCM3Maintain::UseFirstAvialablePos Set to TRUE\n");
   Change([&] { settings_.position = {}; });
 }
 
 void RTCM3Maintain::ChangeHeigth(double metres) {
-  log_.PrintRtcm("RTCM3Maintain::ChangeHeigth %f\n", metres);
+  log_.EngineLogRtcm("RTCM3Maintain::ChangeHeigth %f\n", metres);
   Change([&] { settings_.antennaHeight = metres; });
 }
 
 void RTCM3Maintain::ChangeAntName(std::string_view name) {
   const decltype(settings_.antennaDescriptor) descriptor = name;
-  log_.PrintRtcm("RTCM3Maintain::ChangeAntName Set to %s\n", descriptor.c_str());
+  log_.EngineLogRtcm("RTCM3Maintain::ChangeAntName Set to %s\n", descriptor.c_str());
   Change([&] { settings_.antennaDescriptor = descriptor; });
 }
 
-void RTCM3Maintain::ChangeAntID(int id) { log_.PrintRtcm("RTCM3Maintain::ChangeAntID Set to %d\n", id); }
+void RTCM3Maintain::ChangeAntID(int id) { log_.EngineLogRtcm("RTCM3Maintain::ChangeAntID Set to %d\n", id); }
 
 void RTCM3Maintain::Change1002Per(int seconds) {
-  log_.PrintRtcm("RTCM3Maintain::Change1002Per Set to %d\n", seconds);
+  log_.EngineLogRtcm("RTCM3Maintain::Change1002Per Set to %d\n", seconds);
   Change([&] { settings_.intervals[rtcm3::kGpsL1Extended] = seconds; });
 }
 
@@ -53,7 +53,7 @@ std::optional<Rtcm3StationSettings> RTCM3Maintain::GetChangedSettings() {
 }
 
 Rtcm3StationSettings RTCM3Maintain::HandOut() {
-  log_.PrintRtcm("RTCM3Maintain::GetSettings\n");
+  log_.EngineLogRtcm("RTCM3Maintain::GetSettings\n");
   changed_ = false;
   return settings_;
 }

@@ -15,7 +15,7 @@ const AntennaRow* findCalibrationRow(std::string_view name) {
 bool AntennaCalibration::SetByName(std::string_view name) {
   const AntennaRow* row = findCalibrationRow(name);
   if (!row) {
-    log_.PrintRtcm("can't find such antenna name %.*s\n", static_cast<int>(name.size()), name.data());
+    log_.EngineLogRtcm("can't find such antenna name %.*s\n", static_cast<int>(name.size()), name.data());
     return false;
   }
   row_ = row;
@@ -26,13 +26,14 @@ Vector3 AntennaCalibration::CorrectToL1Phase(const Vector3& referencePoint) cons
   if (!row_) return referencePoint;
   const Llh place = EcefToLlh(referencePoint);
   const Vector3 local = row_->calibration.l1.offset * kMetresPerMillimetre;
-  const Vector3 offset = LocalAxes(place.latitude, place.longitude) * local;
+  const Vector3 offset = ComputeRotation(place.latitude, place.longitude) * local;
   const Vector3 center = referencePoint + offset;
 
-  log_.PrintRtcm("Position before correcting to Ant: %f %f %f\n", referencePoint.x, referencePoint.y, referencePoint.z);
-  log_.PrintRtcm("Antenna Vector (NEU) %f %f %f\n", local.x, local.y, local.z);
-  log_.PrintRtcm("Antenna Vector (XYZ) %f %f %f\n", offset.x, offset.y, offset.z);
-  log_.PrintRtcm("Position after correcting to Ant: %f %f %f\n", center.x, center.y, center.z);
+  log_.EngineLogRtcm("Position before correcting to Ant: %f %f %f\n", referencePoint.x, referencePoint.y,
+                     referencePoint.z);
+  log_.EngineLogRtcm("Antenna Vector (NEU) %f %f %f\n", local.x, local.y, local.z);
+  log_.EngineLogRtcm("Antenna Vector (XYZ) %f %f %f\n", offset.x, offset.y, offset.z);
+  log_.EngineLogRtcm("Position after correcting to Ant: %f %f %f\n", center.x, center.y, center.z);
   return center;
 }
 

@@ -66,7 +66,7 @@ void SetValue(BaseSatellite& record, const Rtcm23PseudorangeCorrection& entry) {
 
 }  // namespace
 
-EpochAssembler::EpochAssembler(const ExtraParameters& extra, EngineLog log)
+EpochAssembler::EpochAssembler(const ExtraParams& extra, EngineLog log)
     : log_(log),
       lockIndicators_(extra.IsSet(Extra::LockIndicatorMode)
                           ? kYoungLockIndicators
@@ -112,14 +112,14 @@ std::optional<AssembledEpoch> EpochAssembler::BuildEpochFromRtcm23(const std::op
   if ((!carriers && !codes) || !roverTime.IsValid()) return std::nullopt;
   const double seconds = carriers ? SecondsOf(*carriers) : SecondsOf(*codes);
   if (codes && SecondsOf(*codes) != seconds) {
-    if (kRanges) log_.PrintRtcm("Z-counts of 18 and 19 are different\n");
+    if (kRanges) log_.EngineLogRtcm("Z-counts of 18 and 19 are different\n");
     return std::nullopt;
   }
 
   const int sender = (carriers ? carriers->header : codes->header).stationId;
   if (kRanges && sender != stationId) {
-    log_.PrintRtcm("Don't process another base id\n");
-    log_.PrintRtcm("Data Id curRtkDataId = %d, Base id = %d", sender, stationId);
+    log_.EngineLogRtcm("Don't process another base id\n");
+    log_.EngineLogRtcm("Data Id curRtkDataId = %d, Base id = %d", sender, stationId);
     return std::nullopt;
   }
 

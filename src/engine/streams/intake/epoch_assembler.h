@@ -4,7 +4,7 @@
 
 #include "engine/common/log/engine_log.h"
 #include "engine/common/records/rtk_epoch.h"
-#include "engine/common/settings/extra_parameters.h"
+#include "engine/common/settings/extra_params.h"
 #include "engine/corrections/message_store.h"
 
 namespace plotvista::engine {
@@ -26,7 +26,7 @@ struct AssembledEpoch {
 /// sends. It follows each carrier's continuity from epoch to epoch.
 class EpochAssembler {
  public:
-  EpochAssembler(const ExtraParameters& extra, EngineLog log);
+  EpochAssembler(const ExtraParams& extra, EngineLog log);
 
   /// Takes the store's observation messages. Of several kinds the last in the order 18/19, 20/21, 1001 to 1004 counts.
   /// Those of another station than `stationId` are dropped, and so is all while `roverTime` is not valid.

@@ -37,7 +37,7 @@ void EpochReduction::SubtractRanges(BaseEpoch& epoch) const {
       epoch.satellites[sv].issue = state->issue;
       AddToRanges(epoch, sv, -ExpectedRange(*state));
     } else {
-      log_.PrintRtcm("\n\tError CSC Sv = %d, Time = %u\n", sv.Value(), epoch.time);
+      log_.EngineLogRtcm("\n\tError CSC Sv = %d, Time = %u\n", sv.Value(), epoch.time);
     }
   }
 }

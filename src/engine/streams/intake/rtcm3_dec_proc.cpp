@@ -2,15 +2,14 @@
 
 namespace plotvista::engine {
 
-RTCM3DecProc::RTCM3DecProc(RawDataSource& source, const ExtraParameters& extra, BaseSbasMonitor* sbasMonitor,
-                           EngineLog log)
+RTCM3DecProc::RTCM3DecProc(RawDataSource& source, const ExtraParams& extra, BaseSbasMonitor* sbasMonitor, EngineLog log)
     : log_(log), store_(&source), service_(store_, source, extra, sbasMonitor, log) {
-  log_.PrintRtcm("In RTCM3DecProc Thread\n");
+  log_.EngineLogRtcm("In RTCM3DecProc Thread\n");
 }
 
 RTCM3DecProc::~RTCM3DecProc() {
-  log_.PrintRtcm("eER_STREAM %s\n", StandardName());
-  log_.PrintRtcm("\nRTCM 2.3 dec Terminated");
+  log_.EngineLogRtcm("eER_STREAM %s\n", StandardName());
+  log_.EngineLogRtcm("\nRTCM 2.3 dec Terminated");
 }
 
 void RTCM3DecProc::Push(ByteSpan bytes) {
@@ -38,20 +37,20 @@ bool RTCM3DecProc::RunPass() {
 
 DecodeStatus RTCM3DecProc::SearchHeader() {
   const DecodeStatus status = IsRtcm30() ? rtcm30_.NextHeader() : rtcm23_.NextHeader();
-  if (status == DecodeStatus::Done && IsRtcm30()) log_.PrintRtcm("Next Header  OK! RTCM 3.0");
+  if (status == DecodeStatus::Done && IsRtcm30()) log_.EngineLogRtcm("Next Header  OK! RTCM 3.0");
   if (status == DecodeStatus::WrongFormat) {
-    log_.PrintRtcm("%sNext Header error %s", IsRtcm30() ? "\n" : "", StandardName());
+    log_.EngineLogRtcm("%sNext Header error %s", IsRtcm30() ? "\n" : "", StandardName());
   }
   return status;
 }
 
 DecodeStatus RTCM3DecProc::DecodeEpoch() {
   const DecodeStatus status = IsRtcm30() ? rtcm30_.DecodeEpoch(store_) : rtcm23_.DecodeEpoch(store_);
-  if (status != DecodeStatus::NeedInput && IsRtcm30()) log_.PrintRtcm("\nDec Epoch 3.0 Acomplished");
-  if (status == DecodeStatus::WrongFormat) log_.PrintRtcm("eER_FORMAT %s\n", StandardName());
+  if (status != DecodeStatus::NeedInput && IsRtcm30()) log_.EngineLogRtcm("\nDec Epoch 3.0 Acomplished");
+  if (status == DecodeStatus::WrongFormat) log_.EngineLogRtcm("eER_FORMAT %s\n", StandardName());
   if (status != DecodeStatus::Done) return status;
 
-  if (!IsRtcm30()) log_.PrintRtcm("\nRTCM 2.3 decEpoch OK");
+  if (!IsRtcm30()) log_.EngineLogRtcm("\nRTCM 2.3 decEpoch OK");
   service_.HandOverSingleMessages();
   if (IsRtcm30() || rtcm23_.State() == RTCM23Decoder::EpochState::EndedByNextEpoch) service_.Step();
   return status;

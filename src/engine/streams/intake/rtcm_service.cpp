@@ -6,7 +6,7 @@
 
 namespace plotvista::engine {
 
-RTCMsrv::RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const ExtraParameters& extra,
+RTCMsrv::RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const ExtraParams& extra,
                  BaseSbasMonitor* sbasMonitor, EngineLog log)
     : store_(store), source_(source), sbasMonitor_(sbasMonitor), log_(log), station_(log), assembler_(extra, log) {}
 
@@ -47,7 +47,7 @@ bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) const {
   const bool hasRanges = assembled.values != BaseValues::Residuals;
   const std::optional<BaseCoordinate>& coordinate = station_.Coordinate();
   if (!coordinate) {
-    if (hasRanges) log_.PrintRtcm("Not valid position\n");
+    if (hasRanges) log_.EngineLogRtcm("Not valid position\n");
     return !hasRanges;
   }
 
@@ -63,10 +63,11 @@ void RTCMsrv::UpdateType59(GpsTime roverTime) {
   if (!area) return;
   const double hourStart = StartOfHour(roverTime.seconds);
   const double seconds = hourStart + area->header.zCount;
-  log_.PrintRtcm("\nI update RTCMType59\n------------------------\nGetRoughTime %d , %f ", roverTime.week,
-                 roverTime.seconds);
-  log_.PrintRtcm("\nbias hours %d \nbase_sec %f \ndelta %d \n------------------------",
-                 static_cast<int>(hourStart / kSecondsPerHour), seconds, static_cast<int>(seconds - roverTime.seconds));
+  log_.EngineLogRtcm("\nI update RTCMType59\n------------------------\nGetRoughTime %d , %f ", roverTime.week,
+                     roverTime.seconds);
+  log_.EngineLogRtcm("\nbias hours %d \nbase_sec %f \ndelta %d \n------------------------",
+                     static_cast<int>(hourStart / kSecondsPerHour), seconds,
+                     static_cast<int>(seconds - roverTime.seconds));
   source_.AddType59(*area, ResolveHour(roverTime, area->header.zCount), area->header.stationId);
 }
 

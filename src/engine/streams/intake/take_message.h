@@ -20,7 +20,7 @@ template <typename Record>
 std::optional<Record> Take23(RTCM30MessageStore& store, int type, EngineLog log = {}) {
   const std::optional<Rtcm23Message> message = store.Take23(type);
   if (!message) return std::nullopt;
-  log.PrintRtcm("\nServer answer Type is %d", type);
+  log.EngineLogRtcm("\nServer answer Type is %d", type);
   return std::get<Record>(*message);
 }
 

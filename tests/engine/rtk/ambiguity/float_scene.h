@@ -36,7 +36,7 @@ class FloatScene {
   Arena<44544> arena{log.Log()};
   RtkFilter filter{arena, log.Log()};
   RtkWorkingSettings settings;
-  ExtraParameters extra;
+  ExtraParams extra;
   SvArray<double> orbitVariance;
   ResolverEpoch epoch{.orbitVariance = orbitVariance};
   double health = 0;

@@ -104,7 +104,7 @@ TEST_F(Resolver, DoubleDifferencesAreWholeAndCanBeUndone) {
   extra[Extra::SbasHalfCycles] = 2;
 
   const AmbiguitySearchSpace space = buildSearchSpace(filter, {}, {Glonass(0x80), {}});
-  EXPECT_EQ(space.references, (PerGroup<std::optional<SvIndex>>{{{{}, SvIndex(72), {}, SvIndex(71)}}}));
+  EXPECT_EQ(space.refSat, (PerGroup<std::optional<SvIndex>>{{{{}, SvIndex(72), {}, SvIndex(71)}}}));
   EXPECT_EQ(space.Size(), 2 + 2 + 2 + 3);
   StateEstimate estimate(filter.states);
   formDoubleDifferences(filter, extra, space, estimate);
@@ -365,7 +365,7 @@ TEST_F(Arrow, TheAdjustmentPullsTheCopyOntoLengthAndHorizon) {
   EXPECT_NEAR(Norm(adjusted), 2, 0.01);
   EXPECT_NEAR(adjusted.z, 0, 0.01);
   const Vector3 along = adjusted / Norm(adjusted);
-  EXPECT_NEAR(std::sqrt(Dot(along, estimate.covariance.Block3(index) * along)) * kL1Wavelength, 0.0103, 0.001);
+  EXPECT_NEAR(std::sqrt(Vec3Dot(along, estimate.covariance.Block3(index) * along)) * kL1Wavelength, 0.0103, 0.001);
 }
 
 TEST_F(Arrow, TheKnownLengthSettlesWhatTheRatioTestCannot) {

@@ -156,7 +156,7 @@ TEST(OrbitVariances, FollowTheLengthUntilTheDirectionOfFlightIsKnown) {
   RoverEpoch rover;
   rover.satellites.Add({.sv = sv, .satPosition = {0, -4000, 26e6}});
   rover.sets.code.l1 = {sv};
-  ExtraParameters extra;
+  ExtraParams extra;
   extra[Extra::OrbitErrorMode] = 0;
   // 10 km along the satellite's track, 20,000 km below it.
   const OrbitVariances::Stations stations = {{0, 0, 6e6}, {0, 1e4, 6e6}, 1e4};
@@ -231,7 +231,7 @@ TEST_F(Network, LimitsAWildCorrectionAndRestartsTheIonosphereOfASatelliteThatLos
   EXPECT_EQ(LetterOf(highest[0], log), 'F');
   EXPECT_EQ(LetterOf(highest[1], log), 'O');
   EXPECT_EQ(LetterOf(highest[2], log), 'n');
-  EXPECT_LT(rig_.Context().ionosphere.Corrections().roverMinusBase(highest[1]), 0.2);
+  EXPECT_LT(rig_.Context().ionosphere.KlobucharCorrectionSets().roverMinusBase(highest[1]), 0.2);
   for (int i = 0; i < 3; ++i) {
     char removal[20];
     std::snprintf(removal, sizeof removal, "[-Iono : %2d]", highest[i].DisplayNumber());

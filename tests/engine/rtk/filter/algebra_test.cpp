@@ -245,7 +245,7 @@ TEST_F(FilterAlgebra, TimeUpdateEqualsDenseProjectionAcrossTheEndOfTheWeek) {
   filter.tuning.codeBiasDrift = 0.01;
   filter.tuning.phaseCenterDrift = 0.02;
   filter.fixAges.ages[SvIndex(2)] = 96000;
-  const Matrix3 axes = LocalAxes(0.8, -2);
+  const Matrix3 axes = ComputeRotation(0.8, -2);
   Dense f = Dense::Identity(kStates);
   Dense q(kStates, kStates);
 

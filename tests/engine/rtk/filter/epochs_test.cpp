@@ -36,7 +36,7 @@ class FilterEpochs : public testing::Test {
       const double elevation = 0.2 + 0.15 * sv.Value();
       const Vector3 direction = {std::cos(azimuth) * std::cos(elevation), std::sin(azimuth) * std::cos(elevation),
                                  std::sin(elevation)};
-      const double range = Dot(direction, truth - estimate.baseline) + clock - estimate.clock;
+      const double range = Vec3Dot(direction, truth - estimate.baseline) + clock - estimate.clock;
       const double code = share * (range + codeOffset);
       const double cycles = share * range * kL1CyclesPerMetre + ambiguity[sv] - fixedPart(filter, band, sv);
       batch.observations.push_back({.sv = sv,

@@ -117,7 +117,7 @@ class GeoSlots : public testing::Test {
   }
 
   SbasGeoSlots slots_{{}};
-  ExtraParameters extra_;
+  ExtraParams extra_;
 };
 
 TEST_F(GeoSlots, ASatelliteIsUsableWhileItsLastThreeJumpsAreSmall) {

@@ -54,7 +54,7 @@ class KlobucharAdjustment : public testing::Test {
   KlobucharParams broadcast_;
   LocalFrame frame_;
   GlonassChannels channels_;
-  ExtraParameters extra_;
+  ExtraParams extra_;
   ComponentScaleTable scales_;
   RoverEpoch rover_;
 };
@@ -87,8 +87,8 @@ TEST_F(KlobucharAdjustment, TakesTheMeasuredDelayOutOfBothStations) {
       EXPECT_NEAR(base.satellites[each].signal[band].carrier, 0, 1e-3);
     }
   }
-  EXPECT_EQ(state_.Corrections().bothValid(), rover_.sets.code.l1);
-  EXPECT_NEAR(state_.Corrections().base.values[sv], delay, 1e-3);
+  EXPECT_EQ(state_.KlobucharCorrectionSets().bothValid(), rover_.sets.code.l1);
+  EXPECT_NEAR(state_.KlobucharCorrectionSets().base.values[sv], delay, 1e-3);
 }
 
 TEST_F(KlobucharAdjustment, FallsBackWhereNothingCanBeFitted) {

@@ -55,7 +55,7 @@ enum class Extra {
   NetworkLatitudeScale = 59,   ///< Degrees.
 };
 
-struct ExtraParameters {
+struct ExtraParams {
   static constexpr int kCount = 60;
 
   std::array<double, kCount> values = {1.0};

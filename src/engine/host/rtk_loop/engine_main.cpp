@@ -1,4 +1,4 @@
-#include "engine/host/rtk_loop/rtk_loop.h"
+#include "engine/host/rtk_loop/engine_main.h"
 
 #include <cmath>
 
@@ -19,8 +19,8 @@ bool PassesLink(const PpTstSettings& link, WeekMs time) {
 
 }  // namespace
 
-RtkLoop::RtkLoop(const EngineConfiguration& configuration, RawDataSource& source, EngineSharedSettings& shared,
-                 SolutionOutput& output, const Clock& clock, EngineLog log)
+EngineMain::EngineMain(const EngineConfiguration& configuration, RawDataSource& source, EngineSharedSettings& shared,
+                       SolutionOutput& output, const Clock& clock, EngineLog log)
     : configuration_(configuration),
       source_(source),
       shared_(shared),
@@ -38,7 +38,7 @@ RtkLoop::RtkLoop(const EngineConfiguration& configuration, RawDataSource& source
   TakeKnownBaseline();
 }
 
-bool RtkLoop::Step() {
+bool EngineMain::Step() {
   if (!processor_.AcquireEpoch(pair_)) return false;
   UpdateSettings();
   RunAutomaticResets();
@@ -53,13 +53,13 @@ bool RtkLoop::Step() {
   return true;
 }
 
-void RtkLoop::UpdateSettings() {
+void EngineMain::UpdateSettings() {
   if (shared_.PullFromShared(working_, pair_.rover.time)) context_.ApplySettings(working_);
   if (const auto ionoUtc = source_.GetIonoUtc()) context_.klobuchar.Update(ionoUtc->klobuchar);
   context_.rtkFilter.glonassChannels = processor_.Channels();
 }
 
-void RtkLoop::RunAutomaticResets() {
+void EngineMain::RunAutomaticResets() {
   std::optional<ResetType> type = processor_.CheckAutoReset();
   if (type) {
     log_.Print("%s", kResetMessage);
@@ -72,7 +72,7 @@ void RtkLoop::RunAutomaticResets() {
   TakeKnownBaseline();
 }
 
-void RtkLoop::RunRequestedReset() {
+void EngineMain::RunRequestedReset() {
   const std::optional<RequestedReset> reset = shared_.TakeReset(pair_.rover.time);
   if (!reset) return;
   log_.Print("%s", kResetMessage);
@@ -84,15 +84,15 @@ void RtkLoop::RunRequestedReset() {
   }
 }
 
-void RtkLoop::TakeKnownBaseline() {
+void EngineMain::TakeKnownBaseline() {
   if (const auto known = processor_.TakeKnownBaseline()) context_.baseline.setKnownBaseLine(*known);
 }
 
-void RtkLoop::TakeBaseCoordinates() {
+void EngineMain::TakeBaseCoordinates() {
   if (const auto position = processor_.TakeBaseCoordinates()) context_.BaseCoordinatesChanged(*position);
 }
 
-void RtkLoop::AdaptDynamics() {
+void EngineMain::AdaptDynamics() {
   const std::optional<double> speed = processor_.RoverSpeed();
   const std::optional<int> model = speed ? hysteresis_.Step(*speed, working_.main.kinematicsModel) : std::nullopt;
   if (!model) return;
@@ -102,11 +102,11 @@ void RtkLoop::AdaptDynamics() {
 }
 
 /// After a restart the source may know the station already, while this run has yet to hear where it is.
-bool RtkLoop::CanProcess(const RtkEpoch& pair) const {
+bool EngineMain::CanProcess(const RtkEpoch& pair) const {
   return pair.IsComplete() && (pair.roverOnly || context_.basePosition.frame.valid);
 }
 
-void RtkLoop::ProcessAtOnce() {
+void EngineMain::ProcessAtOnce() {
   const TickTimer timer(clock_);
   const RtkEpochResult result = Process(pair_);
   log_.Print("Ticker output!\n");
@@ -118,7 +118,7 @@ void RtkLoop::ProcessAtOnce() {
 }
 
 /// Tries fast RTK on a recording, by thinning out the base epochs and holding them back.
-void RtkLoop::ProcessOverSimulatedLink() {
+void EngineMain::ProcessOverSimulatedLink() {
   const PpTstSettings& link = configuration_.ppTst;
   if (CanProcess(pair_) && PassesLink(link, pair_.base.time)) delayed_.Push(pair_);
   const RtkEpoch* waiting = delayed_.Front();
@@ -127,7 +127,7 @@ void RtkLoop::ProcessOverSimulatedLink() {
   Report(Process(*waiting), waiting->baseId);
 }
 
-RtkEpochResult RtkLoop::Process(const RtkEpoch& pair) {
+RtkEpochResult EngineMain::Process(const RtkEpoch& pair) {
   context_.rtkFilter.setAdapt(pair.dynamics);
   if (lastBaseId_ && *lastBaseId_ != pair.baseId) {
     log_.Print("RESET Kesta due to baseId change: %d -> %d\n", *lastBaseId_, pair.baseId);
@@ -139,12 +139,12 @@ RtkEpochResult RtkLoop::Process(const RtkEpoch& pair) {
   return result;
 }
 
-void RtkLoop::Report(const RtkEpochResult& result, int baseId) {
+void EngineMain::Report(const RtkEpochResult& result, int baseId) {
   LogRtkEpochResult(log_, result, working_.main.flyingRtk);
   output_.EmitRtk(result, {context_.basePosition.frame.origin, baseId}, context_.baseline.frame.rotation);
 }
 
-void RtkLoop::LogSummary() const {
+void EngineMain::LogSummary() const {
   const HardwareBiases biases = ReportPhaseCenterAndCodeBias(context_.rtkFilter.states);
   log_.Print("\n\nPhaseCenterOffset: % 8.4f [meters]\nCodeBias:          % 8.4f [meters]\n", biases.phaseCenterOffset,
              biases.codeBias);

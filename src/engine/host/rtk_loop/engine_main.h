@@ -13,11 +13,11 @@ namespace plotvista::engine {
 
 /// The engine's main loop: it takes rover and base epochs of the same time through the RTK core to the solution output,
 /// and applies settings and resets between them. It belongs to one thread.
-class RtkLoop {
+class EngineMain {
  public:
   /// Publishes the configured dynamics, masks and fixing confidence in `shared`. All references outlive the loop.
-  RtkLoop(const EngineConfiguration& configuration, RawDataSource& source, EngineSharedSettings& shared,
-          SolutionOutput& output, const Clock& clock, EngineLog log = {});
+  EngineMain(const EngineConfiguration& configuration, RawDataSource& source, EngineSharedSettings& shared,
+             SolutionOutput& output, const Clock& clock, EngineLog log = {});
 
   /// One pass, for the earliest epoch of the source. False when none waits.
   bool Step();
