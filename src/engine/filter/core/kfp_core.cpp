@@ -76,7 +76,7 @@ KfpStatus KfpCore::Update() {
   if (const KfpStatus status = CarrierUpdate(); status != KfpStatus::Done) return Fail(status);
   Add(state_->position.covariance, state_->displacement.covariance);
   if (const KfpStatus status = CodeUpdate(); status != KfpStatus::Done) return Fail(status);
-  // Even measurements that are all rejected move the clock, and an absurd one can leave no number there.
+  // Even measurements that are all rejected move the clock, and an absurd one overflows what follows.
   if (!std::isfinite(Dot(state_->position.value, state_->position.value))) return Fail(KfpStatus::JumpTooLarge);
 
   if (moved_) {

@@ -1,7 +1,6 @@
 #include "engine/source/input/raw_message_decoder.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace plotvista::engine {
 namespace {
@@ -17,8 +16,6 @@ template <typename Message>
 Message FieldsOf(const RawMessage& message) {
   return ParseBinaryMessage<Message>(message.bytes).value_or(Message{});
 }
-
-bool IsFinite(const SignalMeasurement& signal) { return std::isfinite(signal.rawRange + signal.fullPhase); }
 
 RawSignal ToRawSignal(const SignalMeasurement& signal) {
   return {.travelTime = signal.rawRange,
@@ -125,15 +122,13 @@ void RawMessageDecoder::CheckTimeTag(int tag) {
   epoch_.timeTag = tag;
 }
 
-/// Ignores a number that names no satellite, a repeated satellite, one whose measurements are no numbers, and those
-/// after the 24th.
+/// Ignores a number that names no satellite, a repeated satellite, and those after the 24th.
 void RawMessageDecoder::AcceptSatellite(const MeasurementHeader& header, const SignalMeasurement& ca,
                                         const SignalMeasurement& l1p, const SignalMeasurement& l2p) {
   epoch_.lastOfType = header.remaining == 0;
   auto& satellites = epoch_.record.satellites;
   const std::optional<SvNumber> number = MapReceiverSatelliteNumber(header.satellite);
   if (!number || std::ranges::count(satellites, *number, &RoverSatMeasurement::number) > 0) return;
-  if (!IsFinite(ca) || !IsFinite(l1p) || !IsFinite(l2p)) return;
   satellites.push_back({.number = *number,
                         .elevationDegrees = static_cast<std::int8_t>(header.elevation),
                         .azimuthDegrees = 2 * header.halfAzimuth,
