@@ -11,13 +11,17 @@ namespace {
 
 constexpr char kSeparator = '\t';
 
-std::string FormatLine(TextRow row) {
+/// Done in both directions, so that an entry that has been read is the same after it has been saved.
+std::string BlankControlCharacters(std::string_view field) {
+  std::string text(field);
+  std::ranges::replace_if(
+      text, [](unsigned char character) { return character < ' '; }, ' ');
+  return text;
+}
+
+std::string FormatLine(const TextRow& row) {
   std::string line;
-  for (std::string& field : row) {
-    std::ranges::replace_if(
-        field, [](unsigned char character) { return character < ' '; }, ' ');
-    line += field + kSeparator;
-  }
+  for (const std::string& field : row) line += BlankControlCharacters(field) + kSeparator;
   return std::string(TrimRight(line)) + "\r\n";
 }
 
@@ -31,9 +35,9 @@ std::vector<TextRow> ReadTextTable(std::string_view fileName) {
   const std::string_view text = AsText(*contents);
   constexpr std::string_view kPadding("\0\x1A", 2);
   for (const std::string_view line : Split(text.substr(0, text.find_first_of(kPadding)), '\n')) {
-    if (Trim(line).empty() || rows.size() == kSurveyTableCapacity) continue;
+    if (Trim(BlankControlCharacters(line)).empty() || rows.size() == kSurveyTableCapacity) continue;
     TextRow& row = rows.emplace_back();
-    for (const std::string_view field : Split(line, kSeparator)) row.emplace_back(Trim(field));
+    for (const std::string_view field : Split(line, kSeparator)) row.emplace_back(Trim(BlankControlCharacters(field)));
   }
   return rows;
 }
