@@ -77,7 +77,7 @@ void Application::RegisterFeatures() {
 Application::Outcome Application::Run() {
   LoadCustomLanguage();
   StartStores();
-  if (!OpenMaps()) return Outcome::StartFailed;
+  if (!OpenMapSet()) return Outcome::StartFailed;
   CreatePositioning();
   StartReceiverMode();
   ReopenJob();
@@ -107,7 +107,7 @@ void Application::StartStores() {
   WriteSettings(setting::StartedFlag, true);
 }
 
-bool Application::OpenMaps() {
+bool Application::OpenMapSet() {
   mapStore_.catalogs.ListDetailMaps();
   mapStore_.catalogs.ListBaseMaps();
   if (commandLine_.noScreen) return true;

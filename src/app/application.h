@@ -45,7 +45,7 @@ class Application {
   // Start-up, in this order. No thread runs before the stores are valid and the maps open.
   void LoadCustomLanguage();
   void StartStores();
-  bool OpenMaps();
+  bool OpenMapSet();
   void CreatePositioning();
   void StartReceiverMode();
   void ReopenJob();

@@ -12,7 +12,7 @@ namespace {
 
 void MarkCursorOrFix() {
   const bool cursor = MapView::Exists() && TheMapView().CursorActive();
-  WaypointScreen::Open(cursor ? std::optional(TheMapView().ActivePosition()) : std::nullopt);
+  WaypointScreen::Open(cursor ? std::optional(TheMapView().GetActiveViewPosition()) : std::nullopt);
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ int ChooseTemporarySlot() { return IsWaypointUsedByRoute(kMapPointSlot) ? kTempo
 }  // namespace
 
 GeodeticPosition PlaceOnTerrain(LatLon position) {
-  return {position, static_cast<float>(SampleElevation(position).value_or(0))};
+  return {position, static_cast<float>(SampleReliefElevation(position).value_or(0))};
 }
 
 bool HandOverHit(const SearchHit& hit, WaypointFinder::Purpose purpose, const WaypointFinder::Receiver& receiver) {

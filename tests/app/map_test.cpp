@@ -23,10 +23,10 @@ TEST(ApplicationMap, StartsAtTheMiddleZoomLevelAndRemembersTheUsers) {
   TestApp app;
   InstallBuiltMap(ContainerSlot::Base);
   app.Start();
-  EXPECT_EQ(TheMapView().ZoomLevel(), 9);
+  EXPECT_EQ(TheMapView().GetZoomLevel(), 9);
   app.StartAtPage(PageId::Map).Press(Key::ZoomOut, 6);
   app.StartAtPage(PageId::Map).ExpectTidy("map-world");
-  EXPECT_EQ(TheMapView().ZoomLevel(), 15);
+  EXPECT_EQ(TheMapView().GetZoomLevel(), 15);
 }
 
 TEST(ApplicationMap, FollowsARouteThroughMonacoInEveryOrientation) {
@@ -54,7 +54,7 @@ TEST(ApplicationMap, FollowsARouteThroughMonacoInEveryOrientation) {
                                           {MapOrientation::CourseUp, "map-course-up"}}) {
     WriteSettings(setting::MapOrientation, orientation);
     screen.Refresh();
-    EXPECT_EQ(TheMapView().Viewport().ToScreen(unit), TheMapView().Viewport().ViewPoint());
+    EXPECT_EQ(TheMapView().Viewport().ToScreen(unit), TheMapView().Viewport().GetViewPoint());
     screen.ExpectTidy(name);
   }
   screen.Tap(TheMapView().Viewport().ToScreen(Degrees(43.7369133, 7.4214061)).value());
@@ -81,7 +81,7 @@ TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
   const LatLon summit = Offset(Degrees(49.2, 9.9), 350, 250);
   TestApp app;
   TestScreen& screen = StartInTheDemoTown(app, summit);
-  EXPECT_EQ(SampleElevation(summit), 440);
+  EXPECT_EQ(SampleReliefElevation(summit), 440);
   for (const int level : {2, 3, 4, 5, 6, 7, 8}) {
     screen.Do([=] { TheMapView().SetZoomLevel(level); });
     EXPECT_TRUE(TheMapView().World().ReliefShadingActive()) << level;
@@ -99,7 +99,7 @@ TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
 TEST(ApplicationMap, TheDetailsOfARoadLeadToItsProfile) {
   TestApp app;
   TestScreen& screen = StartInTheDemoTown(app, Offset(Degrees(49.2, 9.9), 0, -150));
-  screen.Tap(TheMapView().Viewport().ViewPoint());
+  screen.Tap(TheMapView().Viewport().GetViewPoint());
   screen.Press(Key::Enter);
   screen.Choose("High Street");
   screen.ExpectTidy("road-details");

@@ -41,8 +41,8 @@ TEST_F(OwnMapsTest, ABaseMapWithHeightsHasElevationsAndContours) {
   });
   StartAtPage(PageId::Map);
 
-  EXPECT_NEAR(SampleElevation(Degrees(50.5, 11.01)).value(), 2404, 1);
-  EXPECT_FALSE(SampleElevation(Degrees(50.5, 16)));
+  EXPECT_NEAR(SampleReliefElevation(Degrees(50.5, 11.01)).value(), 2404, 1);
+  EXPECT_FALSE(SampleReliefElevation(Degrees(50.5, 16)));
   for (const int level : {10, 13}) {
     Screen().Do([level] { TheMapView().SetZoomLevel(level); });
     Screen().Refresh();

@@ -59,7 +59,7 @@ TEST_F(PageCycleThreads, GoesRoundBothWaysAndIsRemembered) {
 
 TEST_F(PageCycleThreads, FirstSolutionBringsTheMapBackToTheUnit) {
   TestScreen& screen = StartAtPage(PageId::SatelliteStatus);
-  screen.Do([] { TheMapView().ShowCursorAt(Degrees(10, 10)); });
+  screen.Do([] { TheMapView().EnterCursorView(Degrees(10, 10)); });
   screen.Refresh();
   EXPECT_TRUE(TheMapView().CursorActive());
   DeliverFix(Degrees(48, 11));

@@ -53,7 +53,7 @@ class SearchInMonaco : public testing::Test, public TestApp {
     ASSERT_TRUE(Screen().Front<MapObjectView>());
     Screen().ExpectTidy(picture + "-map");
     EXPECT_GT(std::ranges::count(TheMapView().Info().objects, name, &MapObject::name), 0);
-    const LatLon shown = TheMapView().ActivePosition();
+    const LatLon shown = TheMapView().GetActiveViewPosition();
 
     Screen().Press({Key::Escape, Key::Up, Key::Enter});
     EXPECT_TRUE(Screen().Front<NavigationPage>());

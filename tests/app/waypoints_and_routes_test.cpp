@@ -154,7 +154,7 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     for (const Key direction : {Key::Down, Key::Left, Key::Up}) {
       Screen().Press(direction, 10);
       Screen().Press(Key::Survey);
-      pathEnd_ = TheMapView().ActivePosition();
+      pathEnd_ = TheMapView().GetActiveViewPosition();
     }
     Menu("Save to Rte");
     Screen().Press(Key::Enter);

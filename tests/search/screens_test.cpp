@@ -63,7 +63,7 @@ TEST_F(SearchScreens, ListWaypointsByNameAndByDistanceAndGoToOne) {
 
 TEST_F(SearchScreens, LookNearTheCursorWhileTheMapHasOne) {
   WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
-  screen.Do([] { TheMapView().ShowCursorAt(GetWaypoint(*FindWaypointByName("well"))->position); });
+  screen.Do([] { TheMapView().EnterCursorView(GetWaypoint(*FindWaypointByName("well"))->position); });
   screen.Open<FindByScreen>("Find");
   screen.ExpectTexts({"Near Cursor"});
   FindNearest("User Waypoint");

@@ -25,7 +25,7 @@ namespace {
 
 constexpr const char* kNoTime = "- - : - -";
 
-constexpr NavFieldChoice kChoices[] = {
+constexpr NavFieldChoice kNavFieldNameTable[] = {
     {TextId::Bearing, NavFieldKind::Bearing},
     {TextId::Distance, NavFieldKind::Distance},
     {TextId::FieldSpeed, NavFieldKind::Speed},
@@ -175,7 +175,7 @@ std::optional<std::string> FormatNavField(NavFieldKind kind) {
   return std::nullopt;
 }
 
-std::span<const NavFieldChoice> NavDataFieldChoices() { return kChoices; }
+std::span<const NavFieldChoice> NavDataFieldChoices() { return kNavFieldNameTable; }
 
 float ComputeCourseToSteer(const NavigationData& navigation, LatLon position) {
   const RouteLeg leg = ComputeDistanceBearing(navigation.from, navigation.target);

@@ -8,7 +8,7 @@
 namespace plotvista {
 namespace {
 
-constexpr std::array<std::string_view, kWaypointIconCount> kCodes = {
+constexpr std::array<std::string_view, kWaypointIconCount> kWaypointIconTable = {
     "a",  "b",  "c",  "d",  "e",  "f",  "g",  "h",  "i",  "j",  "k",  "l",  "m",  "n",
     "o",  "p",  "q",  "r",  "s",  "t",  "u",  "v",  "w",  "x",  "y",  "z",  "aa", "ab",
     "ac", "ad", "ae", "af", "ag", "ah", "ai", "aj", "ak", "al", "am", "an", "ao", "ap"};
@@ -24,11 +24,11 @@ int RowOf(int number) { return number >= 0 && number < kWaypointIconCount ? numb
 
 std::string_view GetWaypointIconName(int number) { return Text(TextId::SymbolDefault + RowOf(number)); }
 
-std::string_view GetWaypointIconCode(int number) { return kCodes[RowOf(number)]; }
+std::string_view GetWaypointIconCode(int number) { return kWaypointIconTable[RowOf(number)]; }
 
 int FindWaypointIconByCode(std::string_view code) {
   if (code == kMapSymbolCode) return kMapSymbol;
-  return RowOf(static_cast<int>(std::ranges::find(kCodes, code) - kCodes.begin()));
+  return RowOf(static_cast<int>(std::ranges::find(kWaypointIconTable, code) - kWaypointIconTable.begin()));
 }
 
 }  // namespace plotvista

@@ -162,7 +162,7 @@ void FeatureLoggingScreen::Done() {
 
 void FeatureLoggingScreen::GoTo() {
   Destroy();
-  job_.grid.GoToSelectedFeature(feature_, TheMapView().ActivePosition());
+  job_.grid.GoToSelectedFeature(feature_, TheMapView().GetActiveViewPosition());
 }
 
 void ShowCurrentFeature() {

@@ -105,11 +105,11 @@ std::optional<std::size_t> LabelRulesTable::BitOf(GeometryKind kind, int feature
   return row * kClasses + featureClass;
 }
 
-void LabelRulesTable::Forbid(GeometryKind kind, int featureClass) {
+void LabelRulesTable::MarkLayerGeometryKind(GeometryKind kind, int featureClass) {
   if (const auto bit = BitOf(kind, featureClass)) forbidden_.set(*bit);
 }
 
-bool LabelRulesTable::IsLabelled(GeometryKind kind, int featureClass) const {
+bool LabelRulesTable::IsLayerLabelled(GeometryKind kind, int featureClass) const {
   const auto bit = BitOf(kind, featureClass);
   return !bit || !forbidden_[*bit];
 }
@@ -118,7 +118,7 @@ void ReadForbiddenSemTypes(const MapConfig& map, LabelRulesTable& rules) {
   FieldCursor fields = map.profile.GetFields(kLabelSection, "FORBIDDEN_SEM_TYPES");
   fields.ReadCounted([&] {
     const auto kind = static_cast<GeometryKind>(fields.NextInt());
-    rules.Forbid(kind, fields.NextInt());
+    rules.MarkLayerGeometryKind(kind, fields.NextInt());
   });
 }
 

@@ -26,8 +26,8 @@ Result<MapLayers> ReadLayerLines(const MapConfig& map);
 class LabelRulesTable {
  public:
   /// Both ignore other kinds, and classes outside 0 to 127.
-  void Forbid(GeometryKind kind, int featureClass);
-  bool IsLabelled(GeometryKind kind, int featureClass) const;
+  void MarkLayerGeometryKind(GeometryKind kind, int featureClass);
+  bool IsLayerLabelled(GeometryKind kind, int featureClass) const;
 
  private:
   static constexpr int kClasses = 128;

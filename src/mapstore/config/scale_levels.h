@@ -21,7 +21,7 @@ class ScaleLevels {
   /// The level with the nearest scale, the lower of two as near. `kBeyondLastLevel` from half a step past the last.
   static int FindLevel(double scale);
   /// The last level's for a level that does not exist.
-  static double ScaleOf(int level) { return kScales[level < 0 || level > kLastLevel ? kLastLevel : level]; }
+  static double GetZoomLevelScale(int level) { return kScales[level < 0 || level > kLastLevel ? kLastLevel : level]; }
 
   /// May be `kBeyondLastLevel`.
   int CurrentLevel() const { return current_; }

@@ -87,7 +87,7 @@ SearchTable* SearchDatabase::FindTableByCode(std::size_t code, bool onlyEnabled)
   return table && (layers_[code].enabled || !onlyEnabled) ? table : nullptr;
 }
 
-std::optional<TextObject> SearchDatabase::ReadObjectType(std::size_t code, std::uint32_t objectNumber) {
+std::optional<TextObject> SearchDatabase::ReadTextFeatureObject(std::size_t code, std::uint32_t objectNumber) {
   SearchTable* table = FindTableByCode(code, true);
   std::optional<std::string> name = table ? table->ReadName(objectNumber) : std::nullopt;
   if (!name) return std::nullopt;

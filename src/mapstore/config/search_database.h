@@ -63,7 +63,7 @@ class SearchDatabase {
   /// The class of a box feature is a code: the number of the layer that owns the name.
   SearchTable* FindTableByCode(std::size_t code, bool onlyEnabled);
   /// Nothing when that layer is not enabled.
-  std::optional<TextObject> ReadObjectType(std::size_t code, std::uint32_t objectNumber);
+  std::optional<TextObject> ReadTextFeatureObject(std::size_t code, std::uint32_t objectNumber);
   void RefreshEnabledCodes(std::span<const LayerRecord> layers);
 
  private:

@@ -53,7 +53,7 @@ TilePoint ReliefLevel::WorldToTileUnits(double x, double y) const {
   return {Bounded((x - originX_) / TileUnitDegreesX()), Bounded((y - originY_) / TileUnitDegreesY())};
 }
 
-bool ReliefLevel::MeetsView(const GridRect& samples) const {
+bool ReliefLevel::ReliefLevelMeetsView(const GridRect& samples) const {
   return std::ranges::any_of(files_, [&](const ElevationTileFile& file) {
     const ElevationFileHeader& header = file.Header();
     const TilePoint corner = WorldToTileUnits(header.cornerX, header.cornerY);

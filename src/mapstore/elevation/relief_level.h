@@ -69,7 +69,7 @@ class ReliefLevel {
   double TileUnitDegreesY() const { return files_.front().Header().sampleSizeY / kTileUnitsPerSample; }
 
   /// Whether a file reaches into this rectangle of samples.
-  bool MeetsView(const GridRect& samples) const;
+  bool ReliefLevelMeetsView(const GridRect& samples) const;
 
   /// Nothing outside the files, and for a missing or damaged tile.
   std::optional<Bytes> ReadTileStream(std::int64_t column, std::int64_t row) const;

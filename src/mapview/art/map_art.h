@@ -6,7 +6,7 @@
 #include "platform/display/surface.h"
 
 // The pictures of data/artwork. Each has a transparent background and marks the pixel (width / 2, height / 2), which
-// is where MapPainter::DrawSymbol puts it. They last as long as the program.
+// is where MapPainter::DrawSymbolBitmap puts it. They last as long as the program.
 
 namespace plotvista {
 

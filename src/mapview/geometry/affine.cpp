@@ -5,7 +5,7 @@
 namespace plotvista {
 namespace {
 
-std::optional<Affine> FitSimilarity(const ControlPoint& first, const ControlPoint& second) {
+std::optional<Affine> CalibrateTwoPoints(const ControlPoint& first, const ControlPoint& second) {
   const MapPoint world = second.world - first.world;
   const MapPoint pixels = ToExact(second.pixel) - ToExact(first.pixel);
   if (first.pixel == second.pixel || std::max(std::abs(world.x), std::abs(world.y)) <= kDegenerate) return std::nullopt;
@@ -26,7 +26,7 @@ std::optional<Affine> Solve(const Affine& world, const Affine& pixels) {
 
 Affine FromColumns(MapPoint left, MapPoint right) { return {left.x, right.x, left.y, right.y}; }
 
-std::optional<Affine> FitTriangle(std::span<const ControlPoint> points) {
+std::optional<Affine> CalibrateThreePoints(std::span<const ControlPoint> points) {
   const MapPoint world = points[0].world;
   const MapPoint pixel = ToExact(points[0].pixel);
   const auto matrix = Solve(FromColumns(points[1].world - world, points[2].world - world),
@@ -75,8 +75,8 @@ Affine Affine::Through(MapPoint from, MapPoint to) const {
 std::optional<Affine> FitControlPoints(std::span<const ControlPoint> points) {
   if (points.empty()) return std::nullopt;
   if (points.size() == 1) return Affine{1, 0, 0, 1}.Through(points[0].world, ToExact(points[0].pixel));
-  if (points.size() == 2) return FitSimilarity(points[0], points[1]);
-  return points.size() == 3 ? FitTriangle(points) : FitLeastSquares(points);
+  if (points.size() == 2) return CalibrateTwoPoints(points[0], points[1]);
+  return points.size() == 3 ? CalibrateThreePoints(points) : FitLeastSquares(points);
 }
 
 MapRect MappedBounds(const Affine& mapping, const MapRect& box) {

@@ -13,12 +13,12 @@ ViewParallelogram ViewParallelogram::CentredOn(MapPoint centre) const {
   return {topLeft + shift, topRight + shift, bottomLeft + shift};
 }
 
-ViewParallelogram ViewParallelogram::Scaled(double factor) const {
+ViewParallelogram ViewParallelogram::ScaleParallelogram(double factor) const {
   const auto scale = [factor, centre = Centre()](MapPoint point) { return (point - centre) * factor + centre; };
   return {scale(topLeft), scale(topRight), scale(bottomLeft)};
 }
 
-ViewParallelogram ViewParallelogram::WithAspectOf(const ViewParallelogram& reference) const {
+ViewParallelogram ViewParallelogram::MatchParallelogramAspect(const ViewParallelogram& reference) const {
   const double widening = reference.TopLength() * LeftLength() / (reference.LeftLength() * TopLength());
   ViewParallelogram result = *this;
   if (widening > 1) {

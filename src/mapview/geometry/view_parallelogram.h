@@ -16,9 +16,9 @@ struct ViewParallelogram {
 
   ViewParallelogram CentredOn(MapPoint centre) const;
   /// About the centre.
-  ViewParallelogram Scaled(double factor) const;
+  ViewParallelogram ScaleParallelogram(double factor) const;
   /// With one edge lengthened to give the aspect of `reference`, and the same centre. No edge may be of zero length.
-  ViewParallelogram WithAspectOf(const ViewParallelogram& reference) const;
+  ViewParallelogram MatchParallelogramAspect(const ViewParallelogram& reference) const;
 };
 
 }  // namespace plotvista

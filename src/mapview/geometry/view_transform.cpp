@@ -50,7 +50,7 @@ bool ViewTransform::Invalidate() {
 
 bool ViewTransform::SetMatrix(const Affine& worldToScreen) {
   forward_ = worldToScreen;
-  if (!IsRotated()) forward_.b = forward_.c = 0;
+  if (!IsMapRotated()) forward_.b = forward_.c = 0;
   const std::optional<Affine> inverse = forward_.Inverted();
   if (!inverse) return Invalidate();
   inverse_ = *inverse;
@@ -85,19 +85,19 @@ bool ViewTransform::ApplyLatitudeAspect(Point pixel) {
   // The latitude is read at a row on the equator's side of the pixel: the nearer the pole, the further off.
   const double row = std::trunc(pixel.y - pixel.y * world.y / 90);
   const double aspect = LatitudeCosine(inverse_({static_cast<double>(pixel.x), row}).y);
-  const Affine shaped = IsRotated() ? WithAspect(forward_, aspect) : UprightWithAspect(forward_, aspect);
+  const Affine shaped = IsMapRotated() ? WithAspect(forward_, aspect) : UprightWithAspect(forward_, aspect);
   return SetMatrix(shaped.Through(world, ToExact(pixel)));
 }
 
-bool ViewTransform::IsRotated() const { return !Negligible(forward_.b, forward_.c); }
+bool ViewTransform::IsMapRotated() const { return !Negligible(forward_.b, forward_.c); }
 
-bool ViewTransform::IsAxisAligned() const { return !IsRotated() || Negligible(forward_.a, forward_.d); }
+bool ViewTransform::IsAxisAligned() const { return !IsMapRotated() || Negligible(forward_.a, forward_.d); }
 
 double ViewTransform::Rotation() const { return std::atan2(-forward_.b, forward_.d); }
 
 double ViewTransform::DeterminantScale() const { return std::sqrt(std::abs(forward_.Determinant())); }
 
-double ViewTransform::ScaleValue() const {
+double ViewTransform::GetMapScale() const {
   const double across = kUnitFactors.x * std::hypot(inverse_.a, inverse_.c);
   const double down = kUnitFactors.y * std::hypot(inverse_.b, inverse_.d);
   return metricFactor_ * (across + down) / 2;
@@ -139,7 +139,7 @@ std::optional<ViewParallelogram> ViewTransform::ZoomToWorldBox(Rect rect, const 
   const MapPoint size = onScreen.max - onScreen.min;
   if (Negligible(size.x, size.y)) return view;
   const double factor = std::max(size.x / (rect.right - rect.left), size.y / (rect.bottom - rect.top));
-  return view.Scaled(step > 1 ? std::pow(step, std::ceil(std::log(factor) / std::log(step))) : factor);
+  return view.ScaleParallelogram(step > 1 ? std::pow(step, std::ceil(std::log(factor) / std::log(step))) : factor);
 }
 
 }  // namespace plotvista

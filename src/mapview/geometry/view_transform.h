@@ -23,7 +23,7 @@ class ViewTransform {
   bool SetMatrix(const Affine& worldToScreen);
   /// See FitControlPoints.
   bool CalibrateFromPoints(std::span<const ControlPoint> points);
-  /// The map set's "METRICINFO", which ties ScaleValue to its table of zoom levels.
+  /// The map set's "METRICINFO", which ties GetMapScale to its table of zoom levels.
   void SetMetricFactor(double factor) { metricFactor_ = factor; }
 
   /// Every pixel shows the world point `offset` further on.
@@ -38,7 +38,7 @@ class ViewTransform {
   bool IsValid() const { return valid_; }
   const Affine& Forward() const { return forward_; }
   const Affine& Inverse() const { return inverse_; }
-  bool IsRotated() const;
+  bool IsMapRotated() const;
   /// The edges of the screen run along meridians and parallels.
   bool IsAxisAligned() const;
   /// How far north lies clockwise from straight up, in radians within [-pi, pi].
@@ -46,7 +46,7 @@ class ViewTransform {
   /// Pixels for one degree: the geometric mean of both directions.
   double DeterminantScale() const;
   /// The measure in which zoom levels are given; it grows with the ground that a pixel covers.
-  double ScaleValue() const;
+  double GetMapScale() const;
 
   Point WorldToScreen(MapPoint world) const { return RoundToPixel(forward_(world)); }
   MapPoint WorldToScreenExact(MapPoint world) const { return forward_(world); }

@@ -136,7 +136,7 @@ LabelStyle ShieldStyle(Shield shield, std::size_t length) {
 }
 
 void DrawSymbolAndText(MapPainter& painter, const LabelStyle& style, Point centre, std::string_view text) {
-  if (style.picture) painter.DrawSymbol(*style.picture, centre);
+  if (style.picture) painter.DrawSymbolBitmap(*style.picture, centre);
   painter.DrawTextCentred(centre, text, style.text);
 }
 

@@ -11,13 +11,13 @@ class MapCanvas {
   MapCanvas() : image_(kMapImageRect.Width(), kMapImageRect.Height(), colour::White) {}
 
   /// Starts a new picture.
-  void Clear(Colour background) { Painter(image_).FillRect(kMapImageRect, background); }
+  void FillDrawTarget(Colour background) { Painter(image_).FillRect(kMapImageRect, background); }
 
   MapPainter Paint(Rect clip = kMapImageRect) { return MapPainter(Painter(image_).Clipped(clip)); }
   const Surface& Image() const { return image_; }
 
   /// Fills `window` of the screen with the part of the image that begins at `source`.
-  void Present(Painter& screen, Rect window, Point source) const {
+  void PresentCanvasToScreen(Painter& screen, Rect window, Point source) const {
     screen.DrawSurface(window.TopLeft(), image_, Rect::At(source, window.Width(), window.Height()));
   }
 

@@ -59,7 +59,7 @@ void MapPainter::FillPolygon(const RingList& rings, Colour colour) {
   painter_.FillRings(clipped.Points(), clipped.Ends(), colour);
 }
 
-void MapPainter::DrawSymbol(const Surface& picture, Point centre) {
+void MapPainter::DrawSymbolBitmap(const Surface& picture, Point centre) {
   if (kPainterRange.Contains(centre)) {
     painter_.DrawSurface(centre - Point{picture.Width() / 2, picture.Height() / 2}, picture);
   }

@@ -64,7 +64,7 @@ class MapPainter {
   bool DrawTextUpward(Point bottomLeft, std::string_view text, const MapTextStyle& style);
   bool DrawTextCentred(Point centre, std::string_view text, const MapTextStyle& style);
 
-  void DrawSymbol(const Surface& picture, Point centre);
+  void DrawSymbolBitmap(const Surface& picture, Point centre);
 
  private:
   /// Shapes are cut to this rectangle, whose border no pen reaches from, when they leave the range that Painter takes.

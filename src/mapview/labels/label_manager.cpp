@@ -15,7 +15,9 @@ void Untangle(LabelCollection& labels) {
   RemoveOverlaps(labels);
 }
 
-void Merge(LabelCollection& into, const LabelCollection& from) { into.insert(into.end(), from.begin(), from.end()); }
+void MergeFrom(LabelCollection& into, const LabelCollection& from) {
+  into.insert(into.end(), from.begin(), from.end());
+}
 
 /// All pairs are compared, since a line label can have slid far from its anchor, even into the other half.
 void ReconcileHalves(LabelCollection& upper, LabelCollection& lower) {
@@ -36,7 +38,7 @@ void LabelManager::Reset(Rect view) {
 
 bool LabelManager::AddLabel(const LabelRecord& label) {
   if (!view_.Contains(label.anchor)) return false;
-  Half& half = label.anchor.y <= view_.Centre().y ? upper_ : lower_;
+  LabelLayerSet& half = label.anchor.y <= view_.Centre().y ? upper_ : lower_;
   const auto kind = static_cast<std::size_t>(label.kind);
   return AddLabelNearest(half[kind], kMostLabels[kind], label, view_.Centre());
 }
@@ -45,11 +47,11 @@ void LabelManager::Resolve() {
   placed_ = ResolveHalf(upper_);
   LabelCollection lower = ResolveHalf(lower_);
   ReconcileHalves(placed_, lower);
-  Merge(placed_, lower);
+  MergeFrom(placed_, lower);
   Compact(placed_);
 }
 
-LabelCollection LabelManager::ResolveHalf(Half& half) const {
+LabelCollection LabelManager::ResolveHalf(LabelLayerSet& half) const {
   for (LabelCollection& labels : half) {
     for (LabelRecord& label : labels) label.hidden = !FillLabelText(label);
     Compact(labels);
@@ -60,13 +62,13 @@ LabelCollection LabelManager::ResolveHalf(Half& half) const {
   RemoveDuplicates(lines, duplicateDistance);
   RemoveCrowded(lines);
   Untangle(lines);
-  Merge(areas, lines);
+  MergeFrom(areas, lines);
   Untangle(areas);
 
   // Point labels are placed first and then stay, since they have the least freedom.
   Untangle(points);
   for (LabelRecord& label : points) label.fixed = true;
-  Merge(points, areas);
+  MergeFrom(points, areas);
   RemoveDuplicates(points, duplicateDistance);
   Untangle(points);
   return points;

@@ -27,13 +27,13 @@ class LabelManager {
 
  private:
   /// The candidates of one half, by kind.
-  using Half = std::array<LabelCollection, 3>;
+  using LabelLayerSet = std::array<LabelCollection, 3>;
 
-  LabelCollection ResolveHalf(Half& half) const;
+  LabelCollection ResolveHalf(LabelLayerSet& half) const;
 
   Rect view_;
-  Half upper_;
-  Half lower_;
+  LabelLayerSet upper_;
+  LabelLayerSet lower_;
   LabelCollection placed_;
 };
 

@@ -26,7 +26,7 @@ struct ClassRange {
 
 /// For street maps of version 1.0, which bring no table of their own.
 constexpr int kVersionWithBuiltInShields = 1000;
-constexpr ClassRange kBuiltInShields[] = {
+constexpr ClassRange kShieldTypeTable[] = {
     {14, 14, kState},      {15, 15, kUs},         {16, 16, kState},  {17, 17, kUs},     {18, 18, kInterstate},
     {26, 26, kInterstate}, {30, 30, kState},      {31, 31, kUs},     {33, 33, kState},  {34, 34, kUs},
     {35, 35, kInterstate}, {40, 51, kWholeText},  {64, 64, kDigits}, {66, 66, kDigits}, {68, 68, kDigits},
@@ -59,7 +59,7 @@ std::optional<ShieldChoice> ShieldOfText(std::string_view text) {
   return LooksLikeRoadNumber(text) ? std::optional(ShieldChoice{Shield::ByLength, text}) : std::nullopt;
 }
 
-std::optional<ShieldChoice> ChooseShield(std::string_view text, const RoadIdentity& road) {
+std::optional<ShieldChoice> LookupShieldByClass(std::string_view text, const RoadIdentity& road) {
   const auto& [map, roadClass] = road;
   if (!map || roadClass == 0) return ShieldOfText(text);
   if (map->highwayShield) {
@@ -67,7 +67,7 @@ std::optional<ShieldChoice> ChooseShield(std::string_view text, const RoadIdenti
                                                       : std::nullopt;
   }
   if (map->versionNumber != kVersionWithBuiltInShields || map->type != MapType::StreetRoute) return ShieldOfText(text);
-  for (const ClassRange& range : kBuiltInShields) {
+  for (const ClassRange& range : kShieldTypeTable) {
     if (roadClass >= range.first && roadClass <= range.last) return ShieldOfType(range.type, text);
   }
   return std::nullopt;
@@ -76,7 +76,7 @@ std::optional<ShieldChoice> ChooseShield(std::string_view text, const RoadIdenti
 }  // namespace
 
 bool ClassifyShield(LabelRecord& label, const RoadIdentity& road) {
-  const std::optional<ShieldChoice> choice = ChooseShield(label.text, road);
+  const std::optional<ShieldChoice> choice = LookupShieldByClass(label.text, road);
   if (!choice || choice->text.empty() || choice->text.size() > kLongestShieldText) return false;
   label.style = ShieldStyle(choice->shield, choice->text.size());
   label.text = std::string(choice->text);

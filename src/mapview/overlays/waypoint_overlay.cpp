@@ -38,7 +38,7 @@ void DrawName(MapPainter& painter, Point icon, std::string_view name) {
 void WaypointIcons::DrawWaypointIcon(MapPainter& painter, Point centre, int symbol) {
   auto picture = pictures_.find(symbol);
   if (picture == pictures_.end()) picture = pictures_.emplace(symbol, GetWaypointIconImage(symbol)).first;
-  painter.DrawSymbol(picture->second, centre);
+  painter.DrawSymbolBitmap(picture->second, centre);
 }
 
 void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, std::optional<int> route) {

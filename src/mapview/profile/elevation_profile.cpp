@@ -53,7 +53,7 @@ bool ElevationProfile::FollowsRelief() const { return line_.kind != ProfileLine:
 
 void ElevationProfile::SamplePoints(float fallback) {
   for (ProfilePoint& point : line_.points) {
-    const std::optional<int> elevation = SampleElevation(point.position);
+    const std::optional<int> elevation = SampleReliefElevation(point.position);
     complete_ = complete_ && elevation;
     point.elevation = fallback = elevation ? static_cast<float>(*elevation) : fallback;
   }
@@ -64,7 +64,7 @@ void ElevationProfile::FindExtremes() {
   for (const ProfilePoint& point : line_.points) heights.push_back(point.elevation);
   if (FollowsRelief()) {
     for (const double distance : VisibleSampleDistances()) {
-      const std::optional<int> elevation = SampleElevation(PositionAt(distance));
+      const std::optional<int> elevation = SampleReliefElevation(PositionAt(distance));
       complete_ = complete_ && elevation;
       if (elevation) heights.push_back(static_cast<float>(*elevation));
     }
@@ -119,7 +119,7 @@ float ElevationProfile::ElevationAt(double distance) const {
   if (!FollowsRelief()) {
     return std::lerp(from.elevation, to.elevation, static_cast<float>(ShareBetween(from, to, distance)));
   }
-  const std::optional<int> elevation = SampleElevation(PositionAt(distance));
+  const std::optional<int> elevation = SampleReliefElevation(PositionAt(distance));
   return std::clamp(elevation ? static_cast<float>(*elevation) : from.elevation, minimum_, maximum_);
 }
 

@@ -53,7 +53,7 @@ void RasterMap::DrawPicture(MapPainter& painter, Rect area, const ViewTransform&
   for (int y = 0; y < area.Height(); ++y) {
     std::copy_n(colours.begin() + y * area.Width(), area.Width(), picture.Row(y).begin());
   }
-  painter.DrawSymbol(picture, area.TopLeft() + Point{area.Width() / 2, area.Height() / 2});
+  painter.DrawSymbolBitmap(picture, area.TopLeft() + Point{area.Width() / 2, area.Height() / 2});
 }
 
 ViewTransform RasterMap::Nearest(ViewTransform view) const {

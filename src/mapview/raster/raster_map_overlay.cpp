@@ -7,12 +7,12 @@
 namespace plotvista {
 
 RasterMapOverlay::RasterMapOverlay() {
-  TheMapPlugins().drawRaster = [this](MapPainter& painter, const MapWorld& world) {
+  TheMapPlugins().drawRasterOverlay = [this](MapPainter& painter, const MapWorld& world) {
     if (raster_) raster_->Draw(painter, world.View());
   };
 }
 
-RasterMapOverlay::~RasterMapOverlay() { TheMapPlugins().drawRaster = nullptr; }
+RasterMapOverlay::~RasterMapOverlay() { TheMapPlugins().drawRasterOverlay = nullptr; }
 
 void RasterMapOverlay::Show(std::optional<RasterMap> raster) {
   raster_.reset();  // As a whole: assignment would release its projection after the context that this belongs to.

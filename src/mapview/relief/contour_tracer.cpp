@@ -146,7 +146,8 @@ GridRect ContourTracer::VisibleNodes() const {
 
 GridRect ContourTracer::SamplesUnder(const GridRect& nodes) const {
   const TilePoint origin = NodeAt(nodes.x0, nodes.y0);
-  return TileParallelogram{origin, NodeAt(nodes.x1, nodes.y0) - origin, NodeAt(nodes.x0, nodes.y1) - origin}.Box();
+  return TileParallelogram{origin, NodeAt(nodes.x1, nodes.y0) - origin, NodeAt(nodes.x0, nodes.y1) - origin}
+      .ParallelogramBox();
 }
 
 std::optional<double> ContourTracer::LevelAt(TilePoint point) const {

@@ -91,7 +91,7 @@ void ElevationMesh::Fill(const GridRect& nodes) {
 void ElevationMesh::FillFromOneTile(const GridRect& nodes) {
   // Asking the store for tiles outside the data would only push useful ones out of its cache.
   const bool onData =
-      store_.Level().MeetsView({nodes.x0 * step_, nodes.y0 * step_, nodes.x1 * step_, nodes.y1 * step_});
+      store_.Level().ReliefLevelMeetsView({nodes.x0 * step_, nodes.y0 * step_, nodes.x1 * step_, nodes.y1 * step_});
   for (std::int64_t row = nodes.y0; row <= nodes.y1; ++row) {
     for (std::int64_t column = nodes.x0; column <= nodes.x1; ++column) {
       heights_[IndexOf(column, row)] = onData ? store_.SampleAt(column * step_, row * step_) : kMissingElevation;

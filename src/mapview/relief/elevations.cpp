@@ -6,13 +6,13 @@ namespace plotvista {
 
 bool HasReliefLayer() { return MapWorld::Exists() && MapWorld::Instance().Relief(); }
 
-std::optional<int> SampleElevation(LatLon position) {
-  return HasReliefLayer() ? MapWorld::Instance().Relief()->SampleElevation(ToMapPoint(position)) : std::nullopt;
+std::optional<int> SampleReliefElevation(LatLon position) {
+  return HasReliefLayer() ? MapWorld::Instance().Relief()->SampleReliefElevation(ToMapPoint(position)) : std::nullopt;
 }
 
 std::vector<std::optional<int>> SampleElevations(std::span<const LatLon> positions) {
   std::vector<std::optional<int>> elevations;
-  for (const LatLon position : positions) elevations.push_back(SampleElevation(position));
+  for (const LatLon position : positions) elevations.push_back(SampleReliefElevation(position));
   return elevations;
 }
 

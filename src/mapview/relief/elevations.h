@@ -14,7 +14,7 @@ namespace plotvista {
 bool HasReliefLayer();
 
 /// Whole metres; nothing where there is no terrain.
-std::optional<int> SampleElevation(LatLon position);
+std::optional<int> SampleReliefElevation(LatLon position);
 std::vector<std::optional<int>> SampleElevations(std::span<const LatLon> positions);
 
 }  // namespace plotvista

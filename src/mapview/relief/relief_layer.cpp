@@ -115,7 +115,7 @@ bool ReliefLayer::PrepareTracer() {
   const TilePoint origin = tileUnitsOf(rect_.TopLeft());
   const TileParallelogram area{origin, tileUnitsOf({rect_.right, rect_.top}) - origin,
                                tileUnitsOf({rect_.left, rect_.bottom}) - origin};
-  if (!area.HasArea() || !level.MeetsView(area.Box())) return false;
+  if (!area.HasArea() || !level.ReliefLevelMeetsView(area.ParallelogramBox())) return false;
   current_->tracer.PrepareView({area, rect_.right - rect_.left, rect_.bottom - rect_.top});
   return true;
 }
@@ -141,7 +141,7 @@ std::optional<float> ReliefLayer::ElevationAt(MapPoint world) {
   return metres >= kLowestElevation ? std::optional<float>(*metres) : std::nullopt;
 }
 
-std::optional<int> ReliefLayer::SampleElevation(MapPoint world) {
+std::optional<int> ReliefLayer::SampleReliefElevation(MapPoint world) {
   return levels_.front().store.ElevationAt(world.x, world.y);
 }
 

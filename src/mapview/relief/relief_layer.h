@@ -26,7 +26,7 @@ class ReliefLayer final : public MapRelief {
   void Draw(MapPainter& painter, const ViewTransform& view, Rect rect, StreetNamePlacer& labels) override;
   bool IsShown() const override { return shown_ && current_; }
   std::optional<float> ElevationAt(MapPoint world) override;
-  std::optional<int> SampleElevation(MapPoint world) override;
+  std::optional<int> SampleReliefElevation(MapPoint world) override;
 
  private:
   struct Level {

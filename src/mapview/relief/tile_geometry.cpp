@@ -13,11 +13,11 @@ double Cross(TilePoint a, TilePoint b) {
 
 bool TileParallelogram::HasArea() const { return Cross(across, down) != 0; }
 
-GridRect TileParallelogram::Box() const {
+GridRect TileParallelogram::ParallelogramBox() const {
   const auto [left, right] = std::minmax({std::int64_t{0}, across.x, down.x, across.x + down.x});
   const auto [top, bottom] = std::minmax({std::int64_t{0}, across.y, down.y, across.y + down.y});
   return {FloorDivide(origin.x + left, kTileUnitsPerSample), FloorDivide(origin.y + top, kTileUnitsPerSample),
-          CeilDivide(origin.x + right, kTileUnitsPerSample), CeilDivide(origin.y + bottom, kTileUnitsPerSample)};
+          CeilTileUnit(origin.x + right), CeilTileUnit(origin.y + bottom)};
 }
 
 TileTransform::TileTransform(const TileParallelogram& view, int width, int height)

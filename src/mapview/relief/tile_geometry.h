@@ -14,7 +14,7 @@ struct TileParallelogram {
 
   bool HasArea() const;
   /// The whole samples that enclose it.
-  GridRect Box() const;
+  GridRect ParallelogramBox() const;
 };
 
 /// Screen pixels, with their fractions.
@@ -47,6 +47,7 @@ constexpr std::int64_t FloorDivide(std::int64_t value, std::int64_t divisor) {
   return value / divisor - (value % divisor < 0);
 }
 
-constexpr std::int64_t CeilDivide(std::int64_t value, std::int64_t divisor) { return -FloorDivide(-value, divisor); }
+/// Tile units as whole samples, rounded up.
+constexpr std::int64_t CeilTileUnit(std::int64_t value) { return -FloorDivide(-value, kTileUnitsPerSample); }
 
 }  // namespace plotvista

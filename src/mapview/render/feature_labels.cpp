@@ -33,7 +33,7 @@ bool IsNumberedRoadClass(int roadClass) {
 }
 
 bool MayBeLabelled(const LayerView& layer, const FeatureReader& feature) {
-  return layer.Set().labelRules.IsLabelled(feature.Kind(), layer.ClassOf(feature));
+  return layer.Set().labelRules.IsLayerLabelled(feature.Kind(), layer.ClassOf(feature));
 }
 
 // Pixels of features far outside the view take up all 32 bits, so their differences are taken in doubles.
@@ -102,7 +102,7 @@ void FeatureLabels::RequestPointLabel(const LayerView& layer, const FeatureReade
 
 void FeatureLabels::RequestAreaLabel(const LayerView& layer, const FeatureReader& area) {
   if (!layer.Layer().labelsShown || !MayBeLabelled(layer, area)) return;
-  const Rect box = layer.BoxOnScreen(area);
+  const Rect box = layer.FeatureBoxToScreen(area);
   const MapPoint size = Extent(box);
   if (!IsWorthLabel(box) || size.x >= view_.Width() || size.y >= view_.Height()) return;
   if (auto label = FillLabelRecord(layer, area, LabelKind::Area)) {
@@ -127,7 +127,7 @@ void FeatureLabels::RequestLineLabels(const LayerView& layer, const FeatureReade
     LabelRecord named{.text = *name};
     if (!ClassifyShield(named, *label->deferred->road)) return OfferNameAlong(*name, layer.Map(), pixels);
   }
-  if (IsWorthLabel(layer.BoxOnScreen(line))) QueueAtMidpoints(std::move(*label), pixels);
+  if (IsWorthLabel(layer.FeatureBoxToScreen(line))) QueueAtMidpoints(std::move(*label), pixels);
 }
 
 void FeatureLabels::OfferNameAlong(std::string_view name, const MapInfo& map, std::span<const Point> pixels) {

@@ -19,8 +19,8 @@ LayerPainter::LayerPainter(const LayerView& view, MapPainter& painter, FeatureLa
     : view_(view),
       painter_(painter),
       labels_(labels),
-      parkUnderRelief_(view.World().ReliefShadingActive() && ReadSettings(setting::ShowTopoLines) &&
-                       IsParkLayer(view.Set(), view.Layer())) {}
+      isParkUnderRelief_(view.World().ReliefShadingActive() && ReadSettings(setting::ShowTopoLines) &&
+                         IsParkLayer(view.Set(), view.Layer())) {}
 
 void LayerPainter::Draw(const FeatureReader& feature) {
   switch (feature.Kind()) {
@@ -47,7 +47,7 @@ void LayerPainter::DrawPointFeature(const PointFeatureReader& point) {
       DrawSymbolAndText(painter_, kLabelStyle, pixel, *name);
     }
   } else if (const Surface* const symbol = SelectPointSymbol(style)) {
-    painter_.DrawSymbol(*symbol, pixel);
+    painter_.DrawSymbolBitmap(*symbol, pixel);
   }
 }
 
@@ -68,20 +68,20 @@ void LayerPainter::DrawPoiFeature(const PoiFeatureReader& poi) {
   if (table >= set.poiIcons.size() || !set.search.IsPoiObjectShown(view_.Number(), poi)) return;
   const std::optional<std::uint8_t> number = set.poiIcons[table][poi.Category()];
   if (const Surface* const symbol = number ? BuiltInSymbol(*number) : nullptr) {
-    painter_.DrawSymbol(*symbol, view_.ToScreen(poi.Position()));
+    painter_.DrawSymbolBitmap(*symbol, view_.ToScreen(poi.Position()));
   }
 }
 
 void LayerPainter::DrawTextFeature(const BoxFeatureReader& box) {
   if (!box.ObjectNumber()) return;
-  std::optional<TextObject> object = view_.Set().search.ReadObjectType(box.Subtype(), *box.ObjectNumber());
+  std::optional<TextObject> object = view_.Set().search.ReadTextFeatureObject(box.Subtype(), *box.ObjectNumber());
   if (!object || object->name.empty()) return;
 
   LabelRecord label{.text = std::move(object->name)};
   label.style.text.font = TextLayerFont(view_.Layer().current.style);
   const bool isShield = object->kind == GeometryKind::Line && ClassifyShield(label, {.map = &view_.Map()});
   const FontId font = label.style.text.font;
-  const Rect place = PlaceTextInBox(view_.BoxOnScreen(box), TextWidth(label.text, font), TextHeight(font),
+  const Rect place = PlaceTextInBox(view_.FeatureBoxToScreen(box), TextWidth(label.text, font), TextHeight(font),
                                     static_cast<std::uint8_t>(box.Placement()));
   if (isShield) {
     DrawSymbolAndText(painter_, label.style, place.Centre(), label.text);
@@ -101,7 +101,7 @@ void LayerPainter::DrawLineFeature(const LineFeatureReader& line) {
 
 AreaFill LayerPainter::SelectAreaFill(const AreaFeatureReader& area) const {
   DrawStyle style = StyleOf(area, view_.Map().areaStyles, area_style::Outline);
-  if (parkUnderRelief_) {
+  if (isParkUnderRelief_) {
     style.style = area_style::Outline;
   } else if (view_.Layer().current.style == kParkStyle) {
     style.style = area_style::Solid;

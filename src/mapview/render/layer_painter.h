@@ -36,7 +36,7 @@ class LayerPainter {
   MapPainter& painter_;
   FeatureLabels& labels_;
   /// A park is only outlined, so that the contours show through.
-  bool parkUnderRelief_;
+  bool isParkUnderRelief_;
   std::map<int, std::optional<Surface>> mapIcons_;
 
   // Kept from one feature to the next for their memory.

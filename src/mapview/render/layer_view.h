@@ -32,7 +32,9 @@ class LayerView {
   int ClassOf(const FeatureReader& feature) const { return Layer().searchGroup < 0 ? 0 : feature.Subtype(); }
 
   Point ToScreen(UnitPoint point) const { return projection_.FixedToScreen(point); }
-  Rect BoxOnScreen(const FeatureReader& feature) const { return projection_.FixedRectToScreenBox(feature.Box()); }
+  Rect FeatureBoxToScreen(const FeatureReader& feature) const {
+    return projection_.FixedRectToScreenBox(feature.Box());
+  }
   /// Replaces `pixels` by at least one, of which no two in a row are the same.
   void ProjectLine(std::span<const UnitPoint> points, std::vector<Point>& pixels) const;
   /// Replaces `vertices`. The last of them is joined to the first.

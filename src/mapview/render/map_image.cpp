@@ -13,7 +13,7 @@ void MapImage::RebuildMapImage(ImageExtent extent) {
   drawnRect_ = extent == ImageExtent::Narrow ? kNarrowImageRect : kMapImageRect;
   DrawMapGroups(world_, canvas_, drawnRect_);
   MapPainter painter = canvas_.Paint();
-  if (const DrawOverlay& drawRaster = overlays_[OverlayLayer::Raster]) drawRaster(painter, world_);
+  if (const DrawOverlay& drawRasterOverlay = overlays_[OverlayLayer::Raster]) drawRasterOverlay(painter, world_);
   withoutOverlays_ = canvas_;
 }
 

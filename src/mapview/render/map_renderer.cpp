@@ -39,7 +39,7 @@ class MapRenderer {
   void DrawBackground() {
     const bool marine = ReadSettings(setting::MapPrimaryUsage) == MapUsage::Marine;
     const MapInfo& leading = MapsOfPass(DrawPass::Ordinary).front();
-    canvas_.Clear(marine ? kPalette[leading.backgroundColour % kPalette.size()] : colour::White);
+    canvas_.FillDrawTarget(marine ? kPalette[leading.backgroundColour % kPalette.size()] : colour::White);
     for (const MapInfo& map : set_.maps) DrawMapBackground(painter_, world_.View(), map, marine);
   }
 

@@ -77,7 +77,8 @@ std::optional<ElevationProfileScreen::Marker> ElevationProfileScreen::PlaceMarke
 
   const bool cursor = MapView::Exists() && TheMapView().CursorActive();
   if (!cursor && !fix) return std::nullopt;
-  const std::optional<double> distance = profile_.DistanceOf(cursor ? TheMapView().ActivePosition() : fix->position);
+  const std::optional<double> distance =
+      profile_.DistanceOf(cursor ? TheMapView().GetActiveViewPosition() : fix->position);
   if (!distance) return std::nullopt;
   return Marker{{*distance, profile_.ElevationAt(*distance)}, cursor ? &CursorPicture() : unit};
 }
@@ -169,9 +170,9 @@ void ElevationProfileScreen::DrawPointMarks(Painter& painter) const {
 void ElevationProfileScreen::DrawMarker(Painter& painter) const {
   if (!marker_ || !profile_.IsVisible(marker_->place.distance)) return;
   const Rect room = kGraph.Inset(kMarkerMargin);
-  MapPainter(painter).DrawSymbol(*marker_->picture,
-                                 {std::clamp(ColumnOf(marker_->place.distance), room.left, room.right),
-                                  std::clamp(RowOf(marker_->place.elevation), room.top, room.bottom)});
+  MapPainter(painter).DrawSymbolBitmap(*marker_->picture,
+                                       {std::clamp(ColumnOf(marker_->place.distance), room.left, room.right),
+                                        std::clamp(RowOf(marker_->place.elevation), room.top, room.bottom)});
 }
 
 void ElevationProfileScreen::DrawScale(Painter& painter) const {

@@ -8,7 +8,7 @@ namespace plotvista {
 
 void GoToMapPosition() {
   const CursorInfo& info = TheMapView().Info();
-  const LatLon cursor = TheMapView().ActivePosition();
+  const LatLon cursor = TheMapView().GetActiveViewPosition();
   if (info.names.empty()) {
     GoToPlace(Text(TextId::MapPos), cursor, kMapPointSlot);
   } else if (info.pointObject) {

@@ -34,7 +34,7 @@ MapTextPane::MapTextPane(KitText first, KitText second, TextStyle style) : KitWi
   Add<KitLabel>(room.Row(1, 2), std::move(second), style);
 }
 
-MapPositionPane::MapPositionPane() : MapTextPane(&CursorText, &FormatCursorLeg) {}
+MapPositionPane::MapPositionPane() : MapTextPane(&CursorText, &FormatLegText) {}
 
 StreetInfoPane::StreetInfoPane() : MapTextPane(StreetName(0), StreetName(1)) {}
 

@@ -18,7 +18,7 @@ MapPickList::MapPickList() : ListPopup(kArea, TextId::SelectItem) {
       // Only its search group knows more of an object than its name.
       if (TheMapView().World().Set().layers[object.layer].searchGroup < 0) return;
       Destroy();
-      if (TheMapPlugins().showObject) TheMapPlugins().showObject(object, TheMapView().ActivePosition());
+      if (TheMapPlugins().showObject) TheMapPlugins().showObject(object, TheMapView().GetActiveViewPosition());
     });
   }
   for (const int slot : TheMapView().Info().waypoints) {

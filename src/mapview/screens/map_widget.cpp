@@ -42,7 +42,7 @@ MapWidget::MapWidget() : KitWidget(kScreenRect) {
 
 bool MapWidget::OnKey(Key key) {
   if (key == Key::ZoomIn || key == Key::ZoomOut) {
-    view_.ZoomOneLevel(key == Key::ZoomIn ? Zoom::In : Zoom::Out);
+    view_.ApplyZoomStep(key == Key::ZoomIn ? Zoom::In : Zoom::Out);
     Updated();
     return true;
   }
@@ -55,7 +55,7 @@ bool MapWidget::OnKey(Key key) {
 }
 
 bool MapWidget::OnPenDown(Point point) {
-  view_.PlaceCursor(point);
+  view_.SetMapCursorPixel(point);
   CursorMoved();
   return true;
 }
@@ -76,12 +76,12 @@ void MapWidget::Updated() {
 
 void MapWidget::Draw(Painter& painter) {
   view_.Draw(painter);
-  view_.Viewport().HasDataFields() ? DrawScalePane(painter) : DrawCursorStrip(painter);
+  view_.Viewport().HasDataFields() ? UpdateScaleAndPanes(painter) : DrawCursorStrip(painter);
 }
 
-void MapWidget::DrawScalePane(Painter& painter) const {
+void MapWidget::UpdateScaleAndPanes(Painter& painter) const {
   Rect pane = view_.Viewport().Window().CutBottom(kScaleBarHeight);
-  const Rect bar = pane.CutLeft(kScaleBarLength + 2);
+  const Rect bar = pane.CutLeft(kScaleBarWidth + 2);
   painter.FillRect(bar, theme::kWindow);
   DrawScaleBar(painter, bar.TopLeft(), view_.World());
   if (scaleNote_.empty()) return;
@@ -98,12 +98,12 @@ void MapWidget::DrawCursorStrip(Painter& painter) const {
     DrawScaleBar(painter, kScaleBarInStrip, view_.World());
     room.left = kBesideScaleBar;
   }
-  painter.DrawText(room, found.empty() && view_.CursorActive() ? FormatCursorLeg() : found, {});
+  painter.DrawText(room, found.empty() && view_.CursorActive() ? FormatLegText() : found, {});
 }
 
-std::string FormatCursorLeg() {
-  const LatLon cursor = TheMapView().ActivePosition();
-  const RouteLeg leg = ComputeDistanceBearing(TheMapView().ReferencePosition(), cursor);
+std::string FormatLegText() {
+  const LatLon cursor = TheMapView().GetActiveViewPosition();
+  const RouteLeg leg = ComputeDistanceBearing(TheMapView().GetReferencePosition(), cursor);
   return FormatHeading(leg.initialCourse, GetMagneticVariation(cursor)) + "   " +
          FormatDistance(leg.length, ReadSettings(setting::DistanceUnit));
 }

@@ -35,7 +35,7 @@ class MapWidget : public KitWidget {
  private:
   void CursorMoved();
   void Updated();
-  void DrawScalePane(Painter& painter) const;
+  void UpdateScaleAndPanes(Painter& painter) const;
   void DrawCursorStrip(Painter& painter) const;
 
   MapView& view_ = TheMapView();
@@ -43,6 +43,6 @@ class MapWidget : public KitWidget {
 };
 
 /// The cursor's bearing and distance from the reference position, with three blanks between them.
-std::string FormatCursorLeg();
+std::string FormatLegText();
 
 }  // namespace plotvista

@@ -22,7 +22,7 @@ bool CanBeProfiled(const MapWorld& world, const MapObject& object) {
   return world.ReliefShadingActive() && IsProfiledLayer(world.Set(), world.Set().layers[object.layer]);
 }
 
-CursorInfo InspectMap(MapWorld& world, Point pixel, int margin, const std::optional<MapObject>& lastRoad) {
+CursorInfo FindStreetNamesAt(MapWorld& world, Point pixel, int margin, const std::optional<MapObject>& lastRoad) {
   CursorInfo info;
   info.objects = CollectObjectsAt(world, pixel, margin);
   for (const MapObject& object : info.objects) {
@@ -47,7 +47,7 @@ std::string CursorInfo::Text() const {
 }
 
 CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<MapObject>& lastRoad) {
-  CursorInfo info = InspectMap(world, pixel, 0, lastRoad);
+  CursorInfo info = FindStreetNamesAt(world, pixel, 0, lastRoad);
   info.waypoints = PickWaypointIcons(world, pixel);
   if (!info.waypoints.empty() && !info.profileObject && !info.pointObject) {
     if (const auto name = GetWaypointName(info.waypoints.back())) info.names = {std::string(TrimRight(name->View()))};
@@ -62,7 +62,7 @@ CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<
 }
 
 CursorInfo InspectAhead(MapWorld& world, LatLon position, const std::optional<MapObject>& lastRoad) {
-  return InspectMap(world, world.GeographicToScreen(position), kMarginAhead, lastRoad);
+  return FindStreetNamesAt(world, world.GeographicToScreen(position), kMarginAhead, lastRoad);
 }
 
 std::optional<float> ReliefElevationAtPixel(const MapWorld& world, Point pixel) {

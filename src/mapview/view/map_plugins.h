@@ -12,7 +12,7 @@ namespace plotvista {
 /// are. Whatever is left empty is left out. All are called on the main thread, with pixels of the map image.
 struct MapPlugins : Singleton<MapPlugins> {
   /// On the vector map, each time that is drawn.
-  std::function<void(MapPainter&, const MapWorld&)> drawRaster;
+  std::function<void(MapPainter&, const MapWorld&)> drawRasterOverlay;
 
   /// Above everything else, at each refresh and each move of the cursor: a change of the job needs no request.
   std::function<void(MapPainter&, const MapWorld&, WaypointIcons&)> drawJobFeatures;

@@ -29,14 +29,15 @@ Rect CursorBounds(const MapViewport& viewport) {
           bottom - kBottomRightMargin.y};
 }
 
-Point ClampTo(Point point, Rect rect) {
+Point ClampToCursorBounds(Point point, Rect rect) {
   return {std::clamp(point.x, rect.left, rect.right), std::clamp(point.y, rect.top, rect.bottom)};
 }
 
-bool LeadsFurtherIntoPolarCap(LatLon from, LatLon to) {
+/// False for a move that leads further into a polar cap.
+bool PanStaysInLimits(LatLon from, LatLon to) {
   constexpr double kRounding = 1e-12;  // A move along a parallel is always allowed.
-  return std::abs(to.latitude) >= ToRadians(kPolarLatitude) &&
-         std::abs(to.latitude) > std::abs(from.latitude) + kRounding;
+  return std::abs(to.latitude) < ToRadians(kPolarLatitude) ||
+         std::abs(to.latitude) <= std::abs(from.latitude) + kRounding;
 }
 
 }  // namespace
@@ -56,7 +57,7 @@ MapView::MapView(std::unique_ptr<MapWorld> world)
 void MapView::AddOverlays() {
   MapImage& image = viewport_.Image();
   image.SetOverlay(OverlayLayer::Raster, [](MapPainter& painter, const MapWorld& world) {
-    if (TheMapPlugins().drawRaster) TheMapPlugins().drawRaster(painter, world);
+    if (TheMapPlugins().drawRasterOverlay) TheMapPlugins().drawRasterOverlay(painter, world);
   });
   image.SetOverlay(OverlayLayer::Track, DrawTrackHistory);
   image.SetOverlay(OverlayLayer::Route, [this](MapPainter& painter, const MapWorld& world) {
@@ -77,8 +78,8 @@ void MapView::AddOverlays() {
 }
 
 void MapView::Update() {
-  if (unit_.Update(CursorActive())) {
-    viewport_.TurnTo(unit_.Rotation(), ActivePosition());
+  if (unit_.UpdatePositionView(CursorActive())) {
+    viewport_.RotateViewAboutPoint(unit_.Rotation(), GetActiveViewPosition());
     CentreOnActivePosition();
   }
   RedrawMapStep();
@@ -91,38 +92,38 @@ void MapView::RedrawMapStep() {
 
   const bool dataFields = ReadSettings(setting::MapDataFieldsShown);
   const bool moved = requests.Has(MapRequest::OverlayGeometry) || dataFields != viewport_.HasDataFields();
-  viewport_.SetDataFields(dataFields);
+  viewport_.ResizeMapWindow(dataFields);
   if (moved || (!cursor_ && !unit_.IsPolar())) CentreOnActivePosition();
 
   const bool trackUp = !cursor_ && ReadSettings(setting::MapOrientation) == MapOrientation::TrackUp;
-  viewport_.Render(trackUp ? ImageExtent::Narrow : ImageExtent::Full);
+  viewport_.RedrawMapImage(trackUp ? ImageExtent::Narrow : ImageExtent::Full);
   info_ = cursor_ ? InspectUnderCursor(*world_, viewport_.ScreenToImage(cursor_->pixel), info_.profileObject)
                   : InspectAhead(*world_, unit_.PointOfAttention(), info_.profileObject);
 }
 
 void MapView::Draw(Painter& screen) {
-  if (!requests_.Pending().Empty()) RedrawMapStep();
-  viewport_.Present(screen);
+  if (!requests_.GetMapRedrawRequests().Empty()) RedrawMapStep();
+  viewport_.RedrawMapWindow(screen);
 
   MapPainter painter(screen.Clipped(viewport_.Window()));
   const std::optional<Point> marker = viewport_.ToScreen(unit_.Position().latLon);
   if (marker && viewport_.Window().Inset(kMarkerMargin).Contains(*marker)) {
-    painter.DrawSymbol(PositionMarker(unit_.MarkerSymbol()), *marker);
+    painter.DrawSymbolBitmap(PositionMarker(unit_.MarkerSymbol()), *marker);
   }
   if (ReadSettings(setting::MapOrientation) != MapOrientation::NorthUp) {
-    painter.DrawSymbol(NorthArrow(static_cast<int>(unit_.Rotation())), kNorthArrowCentre);
+    painter.DrawSymbolBitmap(NorthArrow(static_cast<int>(unit_.Rotation())), kNorthArrowCentre);
   }
-  if (cursor_) painter.DrawSymbol(CursorPicture(), cursor_->pixel);
+  if (cursor_) painter.DrawSymbolBitmap(CursorPicture(), cursor_->pixel);
 }
 
 Point MapView::ActivePixel() const {
   if (cursor_) return cursor_->pixel;
-  return viewport_.ToScreen(unit_.Position().latLon).value_or(viewport_.ViewPoint());
+  return viewport_.ToScreen(unit_.Position().latLon).value_or(viewport_.GetViewPoint());
 }
 
 void MapView::CentreOnActivePosition() {
-  viewport_.CentreOn(ActivePosition());
-  if (cursor_) cursor_->pixel = viewport_.ViewPoint();
+  viewport_.PositionMapWindow(GetActiveViewPosition());
+  if (cursor_) cursor_->pixel = viewport_.GetViewPoint();
 }
 
 void MapView::FollowPosition() {
@@ -132,33 +133,33 @@ void MapView::FollowPosition() {
   Update();
 }
 
-void MapView::ShowCursorAt(LatLon position) {
+void MapView::EnterCursorView(LatLon position) {
   info_ = {};
-  cursor_ = {position, viewport_.ViewPoint()};
+  cursor_ = {position, viewport_.GetViewPoint()};
   requests_.Add(MapRequest::OverlayGeometry);
   Update();
 }
 
-void MapView::SetCursorPixel(Point screen) {
+void MapView::UpdateCursorView(Point screen) {
   if (!cursor_) info_ = {};
   cursor_ = {viewport_.PositionAt(screen), screen};
   RedrawMapStep();
 }
 
-void MapView::PlaceCursor(Point screen) {
-  const Point pixel = ClampTo(screen, CursorBounds(viewport_));
+void MapView::SetMapCursorPixel(Point screen) {
+  const Point pixel = ClampToCursorBounds(screen, CursorBounds(viewport_));
   // The widest views show the blank beyond a pole.
-  if (std::abs(viewport_.PositionAt(pixel).latitude) < kHalfPi) SetCursorPixel(pixel);
+  if (std::abs(viewport_.PositionAt(pixel).latitude) < kHalfPi) UpdateCursorView(pixel);
 }
 
 void MapView::MoveCursor(Point pixels) {
   const Rect bounds = CursorBounds(viewport_);
-  const Point from = ClampTo(ActivePixel(), bounds);
+  const Point from = ClampToCursorBounds(ActivePixel(), bounds);
   const Point to = from + pixels;
-  if (LeadsFurtherIntoPolarCap(viewport_.PositionAt(from), viewport_.PositionAt(to))) return;
-  if (bounds.Contains(to)) return SetCursorPixel(to);
-  viewport_.ScrollBy(pixels);
-  SetCursorPixel(from);
+  if (!PanStaysInLimits(viewport_.PositionAt(from), viewport_.PositionAt(to))) return;
+  if (bounds.Contains(to)) return UpdateCursorView(to);
+  viewport_.MoveMapWindowSource(pixels);
+  UpdateCursorView(from);
 }
 
 void MapView::SetZoomLevel(int level) {
@@ -170,9 +171,9 @@ void MapView::StepToZoomLevel(int level) {
   CentreOnActivePosition();
   const int steps = std::clamp(level, 1, ScaleLevels::kLastLevel) - world_->SyncZoomLevelToScale();
   for (int step = 0; step < std::abs(steps); ++step) {
-    viewport_.ZoomOneLevel(steps < 0 ? Zoom::In : Zoom::Out, ActivePosition());
+    viewport_.ZoomOneLevel(steps < 0 ? Zoom::In : Zoom::Out, GetActiveViewPosition());
   }
-  WriteSettings(setting::ZoomLevel, ZoomLevel());
+  WriteSettings(setting::ZoomLevel, GetZoomLevel());
 }
 
 void MapView::SetScreenLines(ScreenLines lines) {
@@ -180,15 +181,15 @@ void MapView::SetScreenLines(ScreenLines lines) {
   requests_.Add(MapRequest::OverlayPass);
 }
 
-MapView::State MapView::Save() const {
-  return {cursor_ ? std::optional(cursor_->position) : std::nullopt, reference_, ZoomLevel()};
+MapView::State MapView::SaveView() const {
+  return {cursor_ ? std::optional(cursor_->position) : std::nullopt, reference_, GetZoomLevel()};
 }
 
-void MapView::Restore(const State& state) {
+void MapView::RestoreView(const State& state) {
   lines_ = {};
   reference_ = state.reference;
   cursor_.reset();
-  if (state.cursor) cursor_ = {*state.cursor, viewport_.ViewPoint()};
+  if (state.cursor) cursor_ = {*state.cursor, viewport_.GetViewPoint()};
   StepToZoomLevel(state.zoomLevel);
   Update();
 }

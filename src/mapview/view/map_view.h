@@ -44,35 +44,35 @@ class MapView : public Singleton<MapView> {
 
   bool CursorActive() const { return cursor_.has_value(); }
   /// Of the cursor if there is one, else of the unit.
-  LatLon ActivePosition() const { return cursor_ ? cursor_->position : unit_.Position().latLon; }
+  LatLon GetActiveViewPosition() const { return cursor_ ? cursor_->position : unit_.Position().latLon; }
   /// The same on the screen.
   Point ActivePixel() const;
 
   /// Takes the cursor away.
   void FollowPosition();
   /// Centres the map on a position and puts the cursor there.
-  void ShowCursorAt(LatLon position);
+  void EnterCursorView(LatLon position);
   /// Puts the cursor on a pixel of the screen, or as near to it as it may go.
-  void PlaceCursor(Point screen);
+  void SetMapCursorPixel(Point screen);
   /// A cursor starts from the unit. At the edge of the window the map moves instead, but not on towards a pole.
   void MoveCursor(Point pixels);
 
-  int ZoomLevel() const { return world_->ZoomLevel(); }
+  int GetZoomLevel() const { return world_->GetZoomLevel(); }
   /// These centre the map on the active position, stop at the first and the last level, and store the level.
   void SetZoomLevel(int level);
-  void ZoomOneLevel(Zoom direction) { SetZoomLevel(ZoomLevel() + (direction == Zoom::In ? -1 : 1)); }
+  void ApplyZoomStep(Zoom direction) { SetZoomLevel(GetZoomLevel() + (direction == Zoom::In ? -1 : 1)); }
 
   /// From where the cursor's bearing and distance are measured. Nothing means the unit, wherever it goes.
   void SetReferencePosition(std::optional<LatLon> position) { reference_ = position; }
-  LatLon ReferencePosition() const { return reference_.value_or(unit_.Position().latLon); }
+  LatLon GetReferencePosition() const { return reference_.value_or(unit_.Position().latLon); }
 
   void SetScreenLines(ScreenLines lines);
 
   const CursorInfo& Info() const { return info_; }
 
-  State Save() const;
+  State SaveView() const;
   /// Also removes the screen's lines.
-  void Restore(const State& state);
+  void RestoreView(const State& state);
 
  private:
   struct Cursor {
@@ -96,7 +96,7 @@ class MapView : public Singleton<MapView> {
   void AddOverlays();
   void StepToZoomLevel(int level);
   void CentreOnActivePosition();
-  void SetCursorPixel(Point screen);
+  void UpdateCursorView(Point screen);
   void RedrawMapStep();
 
   std::unique_ptr<MapWorld> world_;

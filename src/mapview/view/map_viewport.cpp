@@ -21,28 +21,28 @@ Rect MapViewport::Window() const {
   return Rect::At({0, 0}, kScreenWidth, (dataFields_ ? kAboveDataFields : kAboveStrip).rows);
 }
 
-Point MapViewport::ViewPoint() const { return (dataFields_ ? kAboveDataFields : kAboveStrip).viewPoint; }
+Point MapViewport::GetViewPoint() const { return (dataFields_ ? kAboveDataFields : kAboveStrip).viewPoint; }
 
 std::optional<Point> MapViewport::ToScreen(LatLon position) const {
   const Point pixel = world_.GeographicToScreen(position);
   return kMapImageRect.Contains(pixel) ? std::optional(pixel - source_) : std::nullopt;
 }
 
-void MapViewport::CentreOn(LatLon position) {
+void MapViewport::PositionMapWindow(LatLon position) {
   const std::optional<Point> screen = ToScreen(position);
-  if (!screen || !IsDrawnAt(source_ + *screen - ViewPoint())) return Recentre(position);
-  source_ = source_ + *screen - ViewPoint();
+  if (!screen || !IsDrawnAt(source_ + *screen - GetViewPoint())) return Recentre(position);
+  source_ = source_ + *screen - GetViewPoint();
 }
 
-void MapViewport::ScrollBy(Point pixels) {
+void MapViewport::MoveMapWindowSource(Point pixels) {
   source_ = source_ + pixels;
   // The image has nothing beyond the date line.
-  const MapPoint centre = world_.View().ScreenToWorld(ScreenToImage(ViewPoint()));
+  const MapPoint centre = world_.View().ScreenToWorld(ScreenToImage(GetViewPoint()));
   if (!IsDrawnAt(source_) || std::abs(centre.x) > kDateLine) Recentre(ToPosition(centre));
 }
 
-void MapViewport::TurnTo(double degrees, LatLon centre) {
-  world_.RotateViewAbout(degrees - ToDegrees(world_.View().Rotation()), world_.ViewCentrePixel());
+void MapViewport::RotateViewAboutPoint(double degrees, LatLon centre) {
+  world_.RotateViewAbout(degrees - ToDegrees(world_.View().Rotation()), world_.GetViewCentrePixel());
   Recentre(centre);
 }
 
@@ -54,11 +54,11 @@ void MapViewport::ZoomOneLevel(Zoom direction, LatLon centre) {
 
 void MapViewport::Recentre(LatLon position) {
   world_.SetViewCentre(position);
-  source_ = world_.GeographicToScreen(position) - ViewPoint();
+  source_ = world_.GeographicToScreen(position) - GetViewPoint();
   stale_ = true;
 }
 
-void MapViewport::Render(ImageExtent extent) {
+void MapViewport::RedrawMapImage(ImageExtent extent) {
   if (std::exchange(stale_, false)) {
     world_.UpdateLayerVisibility();
     image_.RebuildMapImage(extent);

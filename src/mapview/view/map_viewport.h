@@ -14,28 +14,28 @@ class MapViewport {
   /// 260 rows of the screen above the data fields, 296 without them.
   Rect Window() const;
   /// Where on the screen a position is put that the map is centred on.
-  Point ViewPoint() const;
+  Point GetViewPoint() const;
   bool HasDataFields() const { return dataFields_; }
   /// The view is to be centred again afterwards.
-  void SetDataFields(bool shown) { dataFields_ = shown; }
+  void ResizeMapWindow(bool shown) { dataFields_ = shown; }
 
   Point ScreenToImage(Point screen) const { return screen + source_; }
   /// Nothing for a position that lies outside the map image.
   std::optional<Point> ToScreen(LatLon position) const;
   LatLon PositionAt(Point screen) const { return world_.ScreenToGeographic(ScreenToImage(screen)); }
 
-  void CentreOn(LatLon position);
+  void PositionMapWindow(LatLon position);
   /// The window moves that far over the map.
-  void ScrollBy(Point pixels);
+  void MoveMapWindowSource(Point pixels);
   /// North then lies so many degrees clockwise from straight up.
-  void TurnTo(double degrees, LatLon centre);
+  void RotateViewAboutPoint(double degrees, LatLon centre);
   void ZoomOneLevel(Zoom direction, LatLon centre);
 
   /// What the map shows has changed.
   void Invalidate() { stale_ = true; }
   /// Draws the overlays, and before them the map itself if that is needed.
-  void Render(ImageExtent extent);
-  void Present(Painter& screen) const { image_.Canvas().Present(screen, Window(), source_); }
+  void RedrawMapImage(ImageExtent extent);
+  void RedrawMapWindow(Painter& screen) const { image_.Canvas().PresentCanvasToScreen(screen, Window(), source_); }
   MapImage& Image() { return image_; }
 
  private:

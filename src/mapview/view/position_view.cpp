@@ -79,7 +79,7 @@ PositionView::PositionView(LatLon fallback) {
 
 bool PositionView::IsPolar() const { return std::abs(ToDegrees(position_.latLon.latitude)) > kPolarLatitude; }
 
-bool PositionView::Update(bool cursorActive) {
+bool PositionView::UpdatePositionView(bool cursorActive) {
   const bool forced = ReadMode(cursorActive);
   const std::optional<FixRecord> fix = GetCurrentFix();
   const std::optional<VelocityRecord> velocity = GetVelocityRecord();

@@ -40,7 +40,7 @@ class PositionView {
   explicit PositionView(LatLon fallback);
 
   /// One pass: takes the newest fix and the settings. True when the map is to be turned to `Rotation()`.
-  bool Update(bool cursorActive);
+  bool UpdatePositionView(bool cursorActive);
 
   const GeodeticPosition& Position() const { return position_; }
   bool IsPolar() const;

@@ -39,14 +39,14 @@ double RoundScaleValue(double value) {
 
 }  // namespace
 
-float ScaleBarSpan(const MapWorld& world) {
-  const Point half{kScaleBarLength / 2, 0};
+float ScaleBarLength(const MapWorld& world) {
+  const Point half{kScaleBarWidth / 2, 0};
   return ComputeDistanceBearing(world.ScreenToGeographic(kMapImageCentre - half),
                                 world.ScreenToGeographic(kMapImageCentre + half))
       .length;
 }
 
-std::string FormatScaleBarLabel(float metres, DistanceUnit unit) {
+std::string FormatScaleValue(float metres, DistanceUnit unit) {
   const ScaleUnits& names = kScaleUnits[static_cast<std::size_t>(unit)];
   const bool small = metres < names.shortSpanLimit;
   const double value = RoundScaleValue(metres * (small ? UnitsOf(unit).small : UnitsOf(unit).large).perMetre);
@@ -56,8 +56,8 @@ std::string FormatScaleBarLabel(float metres, DistanceUnit unit) {
 
 void DrawScaleBar(Painter& painter, Point topLeft, const MapWorld& world) {
   constexpr int kShortestHalf = 2;
-  const Rect bar = Rect::At(topLeft, kScaleBarLength + 1, kScaleBarHeight);
-  const std::string label(Trim(FormatScaleBarLabel(ScaleBarSpan(world), ReadSettings(setting::DistanceUnit))));
+  const Rect bar = Rect::At(topLeft, kScaleBarWidth + 1, kScaleBarHeight);
+  const std::string label(Trim(FormatScaleValue(ScaleBarLength(world), ReadSettings(setting::DistanceUnit))));
   const int indent = (bar.Width() - TextWidth(label, map_font::Label)) / 2;
   painter.DrawText(topLeft + Point{indent, 0}, label, map_font::Label, colour::Black);
 

@@ -9,14 +9,14 @@
 namespace plotvista {
 
 /// In pixels, between the bar's end ticks.
-inline constexpr int kScaleBarLength = 58;
+inline constexpr int kScaleBarWidth = 58;
 inline constexpr int kScaleBarHeight = 12;
 
 /// The metres that the bar covers in the middle of the view.
-float ScaleBarSpan(const MapWorld& world);
+float ScaleBarLength(const MapWorld& world);
 
 /// A round number in four characters, and its unit in two.
-std::string FormatScaleBarLabel(float metres, DistanceUnit unit);
+std::string FormatScaleValue(float metres, DistanceUnit unit);
 
 void DrawScaleBar(Painter& painter, Point topLeft, const MapWorld& world);
 

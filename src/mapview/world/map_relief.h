@@ -23,7 +23,7 @@ class MapRelief {
   /// Metres, from the terrain of the present zoom level; nothing where that has no data.
   virtual std::optional<float> ElevationAt(MapPoint world) = 0;
   /// Whole metres from the finest terrain, wherever the view is.
-  virtual std::optional<int> SampleElevation(MapPoint world) = 0;
+  virtual std::optional<int> SampleReliefElevation(MapPoint world) = 0;
 };
 
 }  // namespace plotvista

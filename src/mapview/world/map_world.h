@@ -55,7 +55,7 @@ class MapWorld : public Singleton<MapWorld> {
   void SetViewCentre(LatLon position);
   /// What was last given to `SetViewCentre`, and its pixel at that time.
   LatLon ViewCentre() const { return viewCentre_; }
-  Point ViewCentrePixel() const { return viewCentrePixel_; }
+  Point GetViewCentrePixel() const { return viewCentrePixel_; }
   /// Centres the box and zooms, by a power of 1.1, until it just fits with a margin.
   void ShowWorldBoxAround(const MapRect& box);
   /// Fills the image with the rectangle, for an upright view. False, with no change, when it is a point.
@@ -64,7 +64,7 @@ class MapWorld : public Singleton<MapWorld> {
   void RotateViewAbout(double degrees, Point pixel = kMapImageCentre);
 
   /// From 1, the closest, to `ScaleLevels::kLastLevel`.
-  int ZoomLevel() const { return levels_.CurrentLevel(); }
+  int GetZoomLevel() const { return levels_.CurrentLevel(); }
   /// Makes the level the one nearest to the view's scale, and gives it.
   int SyncZoomLevelToScale();
   /// Brings `anchor` to the centre, also when there is no further level, and updates the layers' visibility.
@@ -82,7 +82,7 @@ class MapWorld : public Singleton<MapWorld> {
   /// No detail map took part in the last drawing.
   bool BaseMapOnly() const { return baseMapOnly_; }
   /// The widest zoom level at which detail maps are drawn, by the map-detail setting.
-  const std::array<int, kMapDetailSteps>& LayerLevelLimits() const { return layerLevelLimits_; }
+  const std::array<int, kMapDetailSteps>& GetLayerLevelLimits() const { return layerLevelLimits_; }
 
  private:
   void ShowParallelogram(const ViewParallelogram& shape);

@@ -25,7 +25,7 @@ int LevelForScale(double scale) {
 
 void MapWorld::ShowInitialView() {
   if (set_.view.initialView) ShowWorldRect(*set_.view.initialView);
-  ScaleToLevel(LevelForScale(view_.ScaleValue()), view_.ScreenToWorld(kMapImageCentre));
+  ScaleToLevel(LevelForScale(view_.GetMapScale()), view_.ScreenToWorld(kMapImageCentre));
   view_.ApplyLatitudeAspect(kMapImageCentre);
   SyncZoomLevelToScale();
   RefreshReliefView();
@@ -62,12 +62,12 @@ bool MapWorld::ShowWorldRect(const MapRect& rect) {
 void MapWorld::RotateViewAbout(double degrees, Point pixel) { view_.RotateAbout(pixel, ToRadians(degrees)); }
 
 int MapWorld::SyncZoomLevelToScale() {
-  levels_.SetCurrentLevel(LevelForScale(view_.ScaleValue()));
-  return ZoomLevel();
+  levels_.SetCurrentLevel(LevelForScale(view_.GetMapScale()));
+  return GetZoomLevel();
 }
 
 void MapWorld::ZoomOneLevel(Zoom direction, LatLon anchor) {
-  const int level = ZoomLevel() + (direction == Zoom::In ? -1 : 1);
+  const int level = GetZoomLevel() + (direction == Zoom::In ? -1 : 1);
   if (level >= 1 && level <= ScaleLevels::kLastLevel) {
     ScaleToLevel(level, ToMapPoint(anchor));
   } else {
@@ -78,21 +78,21 @@ void MapWorld::ZoomOneLevel(Zoom direction, LatLon anchor) {
 }
 
 void MapWorld::ScaleToLevel(int level, MapPoint centre) {
-  const double factor = ScaleLevels::ScaleOf(level) / view_.ScaleValue();
-  ShowParallelogram(view_.ScreenRectToParallelogram(kMapImageRect).Scaled(factor).CentredOn(centre));
+  const double factor = ScaleLevels::GetZoomLevelScale(level) / view_.GetMapScale();
+  ShowParallelogram(view_.ScreenRectToParallelogram(kMapImageRect).ScaleParallelogram(factor).CentredOn(centre));
   levels_.SetCurrentLevel(level);
 }
 
 void MapWorld::ShowParallelogram(const ViewParallelogram& shape) {
   if (Coincide(shape.topLeft, shape.topRight) || Coincide(shape.topLeft, shape.bottomLeft)) return;
   const ViewParallelogram shown = view_.ScreenRectToParallelogram(kMapImageRect);
-  const double factor = AllowedScaleFactor(shape.WithAspectOf(shown).LeftLength() / shown.LeftLength());
-  view_.OffsetWorld(shown.Scaled(factor).CentredOn(shape.Centre()).topLeft - shown.topLeft);
+  const double factor = AllowedScaleFactor(shape.MatchParallelogramAspect(shown).LeftLength() / shown.LeftLength());
+  view_.OffsetWorld(shown.ScaleParallelogram(factor).CentredOn(shape.Centre()).topLeft - shown.topLeft);
   view_.ScaleBy(1 / factor);
 }
 
 double MapWorld::AllowedScaleFactor(double factor) const {
-  const double scale = view_.ScaleValue();
+  const double scale = view_.GetMapScale();
   return std::clamp(factor, ScaleLevels::kSmallestScale / scale, ScaleLevels::kLargestScale / scale);
 }
 
@@ -102,7 +102,7 @@ void MapWorld::FinishViewChange() {
 }
 
 void MapWorld::RefreshReliefView() {
-  if (relief_) relief_->PrepareForZoom(view_, ZoomLevel());
+  if (relief_) relief_->PrepareForZoom(view_, GetZoomLevel());
 }
 
 }  // namespace plotvista

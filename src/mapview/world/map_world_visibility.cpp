@@ -39,7 +39,8 @@ void MapWorld::UpdateLayerVisibility() {
   const int level = SyncZoomLevelToScale();
   const bool detailOn = level <= kDetailMapLevelLimits[step];
 
-  for (MapInfo& map : set_.maps | std::views::drop(1)) map.startScale = ScaleLevels::ScaleOf(layerLevelLimits_[step]);
+  for (MapInfo& map : set_.maps | std::views::drop(1))
+    map.startScale = ScaleLevels::GetZoomLevelScale(layerLevelLimits_[step]);
   set_.layerControls.SelectForView(set_.maps, view_.ScreenRectToWorldBox(kMapImageRect), level, baseMapOnly_);
 
   for (std::size_t number = 0; number < set_.layers.size(); ++number) {
@@ -57,11 +58,11 @@ void MapWorld::UpdateLayerVisibility() {
 
 bool MapWorld::PassesLevelFilter(const FeatureReader& feature) const {
   const std::optional<FeatureAttributes>& range = feature.Attributes();
-  return !range || LevelRange{range->minLevel, range->maxLevel}.Contains(ZoomLevel());
+  return !range || LevelRange{range->minLevel, range->maxLevel}.Contains(GetZoomLevel());
 }
 
 void MapWorld::UpdateMapGroupVisibility(const MapRect& rect) {
-  for (MapInfo& map : set_.maps) map.UpdateVisibility(rect, ZoomLevel());
+  for (MapInfo& map : set_.maps) map.UpdateVisibility(rect, GetZoomLevel());
   baseMapOnly_ = std::ranges::none_of(set_.maps | std::views::drop(1), &MapInfo::LayersAreDrawn);
 }
 

@@ -21,7 +21,7 @@ class RedrawRequestWord : public Singleton<RedrawRequestWord> {
  public:
   void Add(MapRequests requests) { bits_ |= requests.ToBits(); }
   MapRequests Take() { return MapRequests::FromBits(bits_.exchange(0)); }
-  MapRequests Pending() const { return MapRequests::FromBits(bits_); }
+  MapRequests GetMapRedrawRequests() const { return MapRequests::FromBits(bits_); }
 
  private:
   std::atomic<std::uint32_t> bits_ = 0;

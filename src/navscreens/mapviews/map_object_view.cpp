@@ -23,7 +23,7 @@ int ChooseZoomLevel(std::optional<std::size_t> layer) {
   const std::vector<LayerRecord>& layers = TheMapView().World().Set().layers;
   if (!layer || *layer >= layers.size()) return ScaleLevels::FindLevel(kWaypointScale);
   const LevelRange shown = layers[*layer].levels[ReadSettings(setting::MapDetail)].shown;
-  return ScaleLevels::FindLevel(std::min(ScaleLevels::ScaleOf(shown.to), kWidestObjectScale));
+  return ScaleLevels::FindLevel(std::min(ScaleLevels::GetZoomLevelScale(shown.to), kWidestObjectScale));
 }
 
 std::vector<LatLon> ListPositions(int route) {
@@ -42,7 +42,7 @@ void ZoomOutToShow(const std::vector<LatLon>& positions) {
     const std::optional<Point> pixel = view.Viewport().ToScreen(position);
     return pixel && view.Viewport().Window().Inset(kMargin).Contains(*pixel);
   };
-  for (int level = view.ZoomLevel(); level < ScaleLevels::kLastLevel && !std::ranges::all_of(positions, isShown);) {
+  for (int level = view.GetZoomLevel(); level < ScaleLevels::kLastLevel && !std::ranges::all_of(positions, isShown);) {
     view.SetZoomLevel(++level);
   }
 }
@@ -56,7 +56,7 @@ void MapObjectView::Open(std::string_view name, LatLon position, std::optional<s
       .panel_.ShowTarget(position);
 }
 
-void MapObjectView::OpenForRoute(int route) {
+void MapObjectView::ForRoute(int route) {
   const std::optional<RouteView> view = FitPointsInView(route, ScaleLevels::FindLevel, ScaleLevels::kLastLevel);
   if (!view || !MapView::Exists()) return;
   auto& screen = TheDesktop().Add<MapObjectView>(Text(TextId::MapViewRoute), view->centre, view->zoomLevel);
@@ -69,7 +69,7 @@ void MapObjectView::OpenForRoute(int route) {
 
 MapObjectView::MapObjectView(std::string_view name, LatLon centre, int zoomLevel)
     : savedOrientation_(ReadSettings(setting::MapOrientation)), panel_(Add<BearingDistancePanel>(kMapPaneRect)) {
-  TheMapView().ShowCursorAt(centre);
+  TheMapView().EnterCursorView(centre);
   TheMapView().SetZoomLevel(zoomLevel);
   Map().SetScaleNote(std::string(name));
   ShowPane(panel_);
@@ -89,7 +89,7 @@ bool MapObjectView::OnKey(Key key) {
         TheDesktop().Add<MapPickList>();
       }
       return true;
-    case Key::Mark: WaypointScreen::Open(TheMapView().ActivePosition()); return true;
+    case Key::Mark: WaypointScreen::Open(TheMapView().GetActiveViewPosition()); return true;
     case Key::Menu: OpenContextMenu(ScreenKind::ObjectDetail); return true;
     default: return MapScreen::OnKey(key);
   }

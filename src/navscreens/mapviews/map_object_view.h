@@ -16,7 +16,7 @@ class MapObjectView : public MapScreen {
   /// For an object of the map, `layer` is its own, and sets the zoom. Without a map these open nothing.
   static void Open(std::string_view name, LatLon position, std::optional<std::size_t> layer = {});
   /// All of it, with north up. What is being navigated to does not change.
-  static void OpenForRoute(int route);
+  static void ForRoute(int route);
 
   MapObjectView(std::string_view name, LatLon centre, int zoomLevel);
 

@@ -12,7 +12,7 @@ namespace plotvista {
 class MapScreen : public PopupWindow {
  public:
   void OnFocusGained() override;
-  void OnDestroy() override { TheMapView().Restore(saved_); }
+  void OnDestroy() override { TheMapView().RestoreView(saved_); }
 
  protected:
   MapScreen();
@@ -25,7 +25,7 @@ class MapScreen : public PopupWindow {
   void ShowPane(KitWidget& pane);
 
  private:
-  MapView::State saved_ = TheMapView().Save();
+  MapView::State saved_ = TheMapView().SaveView();
   MapWidget& map_ = Add<MapWidget>();
   KitWidget* pane_ = nullptr;
   MapView::ScreenLines lines_;

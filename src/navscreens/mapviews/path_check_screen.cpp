@@ -18,7 +18,7 @@ constexpr float kShortestStep = 1;
 
 PathCheckScreen::PathCheckScreen() {
   const auto secondLine = [this] {
-    return hint_ == Hint::MarkOrExit ? std::string(Text(TextId::EscToExit)) : FormatCursorLeg();
+    return hint_ == Hint::MarkOrExit ? std::string(Text(TextId::EscToExit)) : FormatLegText();
   };
   ShowPane(Add<MapTextPane>([this] { return HintText(); }, secondLine));
   Map().onCursorMoved = [this] { hint_ = Hint::None; };
@@ -46,7 +46,7 @@ bool PathCheckScreen::OnKey(Key key) {
 }
 
 void PathCheckScreen::AddPoint() {
-  const LatLon point = TheMapView().ActivePosition();
+  const LatLon point = TheMapView().GetActiveViewPosition();
   std::vector<LatLon> path = Path();
   if (path.size() == kMaxRoutePoints) return;
   if (!path.empty() && ComputeDistanceBearing(path.back(), point).length <= kShortestStep) return;

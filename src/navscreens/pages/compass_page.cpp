@@ -115,7 +115,7 @@ bool StakeoutCompassPage::OnKey(Key key) {
 }
 
 void StakeoutCompassPage::OnRefresh() {
-  const std::optional<double> metres = autoSwitch_ ? links_.distance() : std::nullopt;
+  const std::optional<double> metres = stakeoutAutoSwitch_ ? links_.distance() : std::nullopt;
   if (metres && *metres < kAutoSwitchMetres) SwitchToStakeoutScreen();
 }
 

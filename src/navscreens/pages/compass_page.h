@@ -32,7 +32,8 @@ struct StakeoutLinks {
 class StakeoutCompassPage : public CompassPage {
  public:
   /// With `autoSwitch`, the stakeout screen also takes over within a metre of the target.
-  StakeoutCompassPage(StakeoutLinks links, bool autoSwitch) : links_(std::move(links)), autoSwitch_(autoSwitch) {}
+  StakeoutCompassPage(StakeoutLinks links, bool autoSwitch)
+      : links_(std::move(links)), stakeoutAutoSwitch_(autoSwitch) {}
 
   bool OnKey(Key key) override;
   void OnRefresh() override;
@@ -41,7 +42,7 @@ class StakeoutCompassPage : public CompassPage {
   void SwitchToStakeoutScreen();
 
   StakeoutLinks links_;
-  bool autoSwitch_;
+  bool stakeoutAutoSwitch_;
 };
 
 }  // namespace plotvista

@@ -73,8 +73,8 @@ void SwitchToTwin(NavigationPage& page, PageId twin, PageBit twinBit) {
 
 }  // namespace
 
-void PositionTip::ShowOnce() {
-  if (!std::exchange(pending_, false) || !ReadSettings(setting::ShowMapTips)) return;
+void PositionTip::ShowPositionTip() {
+  if (!std::exchange(positionTipPending_, false) || !ReadSettings(setting::ShowMapTips)) return;
   const int choice = ShowMultiLinePopup(TextId::SecondaryCoordHint, TextId::Tips, {TextId::Ok, TextId::DontShowAgain});
   WriteSettings(setting::ShowMapTips, choice == 0);
 }
@@ -95,7 +95,7 @@ bool PositionPage::OnKey(Key key) {
 
 void PositionPage::OnRefresh() {
   Refresh();
-  tip_->ShowOnce();
+  tip_->ShowPositionTip();
 }
 
 void PositionPage::OnFocusGained() {

@@ -15,10 +15,10 @@ class TextPanel;
 class PositionTip {
  public:
   /// A modal box, the first time only, unless the user has turned it off for good.
-  void ShowOnce();
+  void ShowPositionTip();
 
  private:
-  bool pending_ = true;
+  bool positionTipPending_ = true;
 };
 
 /// The position, the time, the kind of solution, two fields and the trip odometer.

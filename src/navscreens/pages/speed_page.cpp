@@ -51,7 +51,7 @@ int ChooseUnitsPerDivision(int peak) {
 Point OnScale(Point centre, int radius, double sweep) { return PointOnDial(centre, radius, sweep - 90); }
 
 /// On a plate, behind which the needle passes.
-void DrawLabel(Painter& painter, Point place, int speed) {
+void DrawCentredText(Painter& painter, Point place, int speed) {
   constexpr FontId kFont = FontId::BArial16;
   constexpr int kPlateHeight = 15;
   const std::string text = std::to_string(speed);
@@ -66,7 +66,7 @@ void DrawScale(Painter& painter, Point centre, int unitsPerDivision) {
     const bool labelled = tick % 2 == 0;
     const int innerRadius = kRadius - (labelled ? kLongTick : kShortTick);
     painter.DrawLine(OnScale(centre, kRadius, sweep), OnScale(centre, innerRadius, sweep), colour::Green);
-    if (labelled) DrawLabel(painter, OnScale(centre, kRadius - kLabelInset, sweep), tick * unitsPerDivision);
+    if (labelled) DrawCentredText(painter, OnScale(centre, kRadius - kLabelInset, sweep), tick * unitsPerDivision);
   }
 }
 

@@ -61,7 +61,7 @@ void RunRouteCommand(CommandId command, int route) {
     case CommandId::DeactivateRoute: ClearNavigationTarget(); break;
     case CommandId::ReverseRoute: ReverseRoute(route); break;
     case CommandId::DeleteRoute: AskAndDeleteRoute(route); break;
-    case CommandId::MapViewRoute: MapObjectView::OpenForRoute(route); break;
+    case CommandId::MapViewRoute: MapObjectView::ForRoute(route); break;
     case CommandId::RouteProfile: ShowRouteProfile(route); break;
     case CommandId::ActivateBacktrack: ActivateBacktrack(); break;
     case CommandId::DeactivateBacktrack: DeactivateBacktrack(); break;

@@ -91,7 +91,7 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
   LocationInput* const input = &Add<LocationInput>(area, LatLon{}, display);
   input->onEntered = [this, input, display] {
     result_.latLon = FromDisplayDatum({input->Position(), ToDisplayDatum(result_, display).height}, display).latLon;
-    ShowResult();
+    UpdateTexts();
   };
   locations_[static_cast<std::size_t>(display)] = input;
 }
@@ -99,17 +99,17 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
 void WaypointProjectionScreen::SetStart(KitText name, const GeodeticPosition& start) {
   startName_->SetText(std::move(name));
   start_ = result_ = start;
-  ShowResult();
+  UpdateTexts();
 }
 
 void WaypointProjectionScreen::ProjectWaypoint() {
   const double distance = ParseDistance(distance_->GetText());
   const double bearing = ParseBearing(bearing_->GetText(), start_.latLon);
   result_.latLon = distance > 0 ? ProjectPosition(start_.latLon, distance, bearing) : start_.latLon;
-  ShowResult();
+  UpdateTexts();
 }
 
-void WaypointProjectionScreen::ShowResult() {
+void WaypointProjectionScreen::UpdateTexts() {
   distance_->SetText({FormatProjectionDistance(start_.latLon, result_.latLon), std::string(kDistanceMask)});
   bearing_->SetText(
       {FormatProjectionBearing(start_.latLon, result_.latLon), std::string(UsesMils() ? kMilsMask : kDegreesMask)});

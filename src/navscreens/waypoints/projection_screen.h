@@ -22,7 +22,7 @@ class WaypointProjectionScreen : public TitledDialog {
   void AddLocation(PositionDisplay display, TextId caption, Rect area);
   void SetStart(KitText name, const GeodeticPosition& start);
   void ProjectWaypoint();
-  void ShowResult();
+  void UpdateTexts();
   void Save();
 
   GeodeticPosition start_;

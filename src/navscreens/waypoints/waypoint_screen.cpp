@@ -16,10 +16,10 @@ bool ConfirmSource(PendingWaypoint::Source source) {
 }  // namespace
 
 WaypointScreen::WaypointScreen(KitText title, const PendingWaypoint& waypoint)
-    : WaypointEditor(std::move(title), waypoint, TextId::Route) {}
+    : WaypointEditPanel(std::move(title), waypoint, TextId::Route) {}
 
 void WaypointScreen::OnSecondButton() {
-  if (const std::optional<int> slot = StoreAndClose()) TheDesktop().Add<RouteAppendScreen>(*slot);
+  if (const std::optional<int> slot = SaveWaypoint()) TheDesktop().Add<RouteAppendScreen>(*slot);
 }
 
 void WaypointScreen::Open(std::optional<LatLon> place) {
@@ -35,7 +35,7 @@ void WaypointScreen::AtPoint(KitText title, std::string_view message, std::strin
 }
 
 WaypointSaveScreen::WaypointSaveScreen(const PendingWaypoint& waypoint)
-    : WaypointEditor(TextId::EditWpt, waypoint, TextId::View) {}
+    : WaypointEditPanel(TextId::EditWpt, waypoint, TextId::View) {}
 
 void WaypointSaveScreen::Open(int slot) {
   if (const auto waypoint = PendingWaypoint::FromSlot(slot)) TheDesktop().Add<WaypointSaveScreen>(*waypoint);

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "navscreens/waypoints/waypoint_editor.h"
+#include "navscreens/waypoints/waypoint_edit_panel.h"
 
 namespace plotvista {
 
 /// Makes a new waypoint, which "Route" also appends to a route.
-class WaypointScreen : public WaypointEditor {
+class WaypointScreen : public WaypointEditPanel {
  public:
   /// Takes the waypoint as it is: no name is made for it, and nothing is asked.
   WaypointScreen(KitText title, const PendingWaypoint& waypoint);
@@ -22,14 +22,14 @@ class WaypointScreen : public WaypointEditor {
 };
 
 /// Edits a stored waypoint, which "View" shows on the map.
-class WaypointSaveScreen : public WaypointEditor {
+class WaypointSaveScreen : public WaypointEditPanel {
  public:
   explicit WaypointSaveScreen(const PendingWaypoint& waypoint);
 
   /// Nothing opens for a free slot.
   static void Open(int slot);
 
-  bool OnKey(Key key) override { return key == Key::Menu || WaypointEditor::OnKey(key); }
+  bool OnKey(Key key) override { return key == Key::Menu || WaypointEditPanel::OnKey(key); }
 
  private:
   void OnSecondButton() override;

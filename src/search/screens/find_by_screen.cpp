@@ -30,7 +30,7 @@ void WriteFindBy(FindBy method) { WriteSettings(setting::FindByChoice, static_ca
 /// While the map has a cursor, "nearest" means nearest to that.
 std::optional<LatLon> GetMapCursorPosition() {
   if (!MapView::Exists() || !TheMapView().CursorActive()) return std::nullopt;
-  return TheMapView().ActivePosition();
+  return TheMapView().GetActiveViewPosition();
 }
 
 /// Both methods side by side, with the chosen one lit. It never takes the focus: its screen gives it Left and Right.

@@ -93,7 +93,7 @@ void ObjectInfoScreen::ViewOnMap() const {
   if (!hit_.layer) return;
   MapView& view = TheMapView();
   const LevelRange named = view.World().Set().layers[*hit_.layer].levels[ReadSettings(setting::MapDetail)].lineLabels;
-  if (named.to > 0 && named.to < view.ZoomLevel()) view.SetZoomLevel(named.to);
+  if (named.to > 0 && named.to < view.GetZoomLevel()) view.SetZoomLevel(named.to);
 }
 
 /// A waypoint's name is short, so the whole of the object's becomes its message.

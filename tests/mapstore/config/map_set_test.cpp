@@ -95,8 +95,9 @@ FORBIDDEN_SEM_TYPES=3 13 5 11 -1 11 128)");
   EXPECT_EQ(map.customColours[2], 0x1A3);
   EXPECT_FALSE(map.customColours[3]);
   EXPECT_EQ(map.backgroundColour, 10);
-  EXPECT_FALSE(set.labelRules.IsLabelled(GeometryKind::Line, 5));
-  EXPECT_TRUE(set.labelRules.IsLabelled(GeometryKind::Area, 5) && set.labelRules.IsLabelled(GeometryKind::Area, 0));
+  EXPECT_FALSE(set.labelRules.IsLayerLabelled(GeometryKind::Line, 5));
+  EXPECT_TRUE(set.labelRules.IsLayerLabelled(GeometryKind::Area, 5) &&
+              set.labelRules.IsLayerLabelled(GeometryKind::Area, 0));
 }
 
 TEST_F(MapSetTest, GivesASeaChartFixedLevels) {

@@ -73,10 +73,10 @@ TEST_F(SearchConfig, JoinsTheDatabasesOfAllMaps) {
   MapSet set = Load();
   EXPECT_EQ(set.search.TableForLayer(0)->ReadName(1), "Paris");
   EXPECT_EQ(set.search.TableForLayer(2), nullptr);
-  EXPECT_EQ(set.search.ReadObjectType(3, 1).value().name, "High Street");
+  EXPECT_EQ(set.search.ReadTextFeatureObject(3, 1).value().name, "High Street");
   set.layers[3].enabled = false;
   set.search.RefreshEnabledCodes(set.layers);
-  EXPECT_FALSE(set.search.ReadObjectType(3, 1));
+  EXPECT_FALSE(set.search.ReadTextFeatureObject(3, 1));
   EXPECT_THAT(set.search.Databases()[0].zipTable.fields, ElementsAre(std::pair(4, 5)));
   EXPECT_THAT(set.search.Databases()[0].addressInfo.triples, ElementsAre(std::array{6, 7, -1}));
 

@@ -44,13 +44,13 @@ void SaveContactSheet(const std::filesystem::path& file) {
     const auto [row, column] = std::div(cell++, kColumns);
     return Point{column * kCell + kCell / 2, row * kCell + kCell / 2};
   };
-  for (int i = 0; i < kBuiltInSymbolCount; ++i) painter.DrawSymbol(*BuiltInSymbol(i), next());
+  for (int i = 0; i < kBuiltInSymbolCount; ++i) painter.DrawSymbolBitmap(*BuiltInSymbol(i), next());
   for (const Shield shield : {Shield::Interstate, Shield::State, Shield::Us}) {
     DrawSymbolAndText(painter, ShieldStyle(shield, 3), next(), "101");
   }
-  for (int i = 0; i <= kNoDirectionMarker; ++i) painter.DrawSymbol(PositionMarker(i), next());
-  for (int degrees = 0; degrees < 360; degrees += 45) painter.DrawSymbol(NorthArrow(degrees), next());
-  painter.DrawSymbol(CursorPicture(), next());
+  for (int i = 0; i <= kNoDirectionMarker; ++i) painter.DrawSymbolBitmap(PositionMarker(i), next());
+  for (int degrees = 0; degrees < 360; degrees += 45) painter.DrawSymbolBitmap(NorthArrow(degrees), next());
+  painter.DrawSymbolBitmap(CursorPicture(), next());
   cell = kColumns * (kRows - 1);
   for (const std::string_view number : {"7", "A8", "D6007", "AB-1234"}) {
     ++cell;

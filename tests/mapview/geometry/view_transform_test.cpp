@@ -61,12 +61,12 @@ TEST(ViewTransform, DegenerateControlPointsMakeItInvalid) {
 TEST(ViewTransform, PansAndZooms) {
   ViewTransform view = ViewOf(kTown, 1000, 30);
   const MapPoint corner = view.ScreenToWorld({0, 0});
-  const double scale = view.ScaleValue();
+  const double scale = view.GetMapScale();
   ASSERT_TRUE(view.OffsetWorld({0.5, -0.25}));
   ASSERT_TRUE(view.ScaleBy(4));
   EXPECT_FALSE(view.ScaleBy(0));
   EXPECT_LT(Length(view.ScreenToWorld({0, 0}) - corner - MapPoint{0.5, -0.25}), 1e-12);
-  EXPECT_NEAR(view.ScaleValue(), scale / 4, 1e-12);
+  EXPECT_NEAR(view.GetMapScale(), scale / 4, 1e-12);
   EXPECT_NEAR(ViewOf({0, 0}, 1000, 30).PixelsToWorldDistance(50), 0.05, 1e-12);
 }
 
@@ -94,7 +94,7 @@ TEST(ViewTransform, IsUprightAgainAfterTurnsThatCancel) {
     view.RotateAbout(kMapImageCentre, ToRadians(degrees));
     view.ApplyLatitudeAspect(kMapImageCentre);
   }
-  EXPECT_FALSE(view.IsRotated());
+  EXPECT_FALSE(view.IsMapRotated());
   EXPECT_EQ(view.WorldToScreen(kTown), kMapImageCentre);
 }
 
@@ -124,8 +124,8 @@ TEST(ViewTransform, ZoomsToABoxInWholeSteps) {
 
 TEST(ViewParallelogram, TakesAnAspectByGrowing) {
   const ViewParallelogram square = {{0, 0}, {2, 0}, {0, 2}};
-  EXPECT_EQ(square.WithAspectOf({{0, 0}, {30, 0}, {0, 10}}).topRight, (MapPoint{4, 0}));
-  EXPECT_EQ(square.WithAspectOf({{0, 0}, {10, 0}, {0, 20}}).bottomLeft, (MapPoint{0, 3}));
+  EXPECT_EQ(square.MatchParallelogramAspect({{0, 0}, {30, 0}, {0, 10}}).topRight, (MapPoint{4, 0}));
+  EXPECT_EQ(square.MatchParallelogramAspect({{0, 0}, {10, 0}, {0, 20}}).bottomLeft, (MapPoint{0, 3}));
 }
 
 TEST(GridProjection, AgreesWithTheViewForAGridOverTheWholeWorld) {

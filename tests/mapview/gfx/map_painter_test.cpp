@@ -13,7 +13,7 @@ constexpr int kFar = 2'000'000'000;
 
 class MapPainterTest : public testing::Test {
  protected:
-  MapPainterTest() { canvas.Clear(kGround); }
+  MapPainterTest() { canvas.FillDrawTarget(kGround); }
 
   Colour At(int x, int y) const { return canvas.Image().At({x, y}); }
   std::ptrdiff_t Count(Colour colour) const { return std::ranges::count(canvas.Image().Pixels(), colour); }
@@ -55,7 +55,7 @@ TEST_F(MapPainterTest, StylesGiveCasedLinesInTheirOwnOrTheLayersColour) {
       {37, {kGround, Black, Blue, Black, kGround}},
       {38, {kGround, kGround, Black, kGround, kGround}}};
   for (const auto& [style, across] : cases) {
-    canvas.Clear(kGround);
+    canvas.FillDrawTarget(kGround);
     DrawStyledLine(painter, style, {{10, 50}, {90, 50}}, Blue);
     EXPECT_EQ(Column(40, 48, 52), across) << style;
   }
@@ -71,7 +71,7 @@ TEST_F(MapPainterTest, FillsAroundHolesHoweverLargeTheArea) {
     rings.Add(Points{{-reach, -reach}, {reach, -reach}, {reach, reach}, {-reach, reach}});
     rings.Add(Points{{100, 100}, {200, 100}, {200, 150}, {100, 150}, {100, 100}});
     rings.Add(Points{});
-    canvas.Clear(kGround);
+    canvas.FillDrawTarget(kGround);
     painter.FillPolygon(rings, colour::Blue);
     EXPECT_EQ(Count(kGround), 99 * 49) << reach;
     EXPECT_EQ(At(150, 125), kGround);
@@ -80,7 +80,7 @@ TEST_F(MapPainterTest, FillsAroundHolesHoweverLargeTheArea) {
 
 TEST_F(MapPainterTest, UpwardTextIsTheSameTextTurned) {
   for (const TextBacking backing : {TextBacking::None, TextBacking::Shadow, TextBacking::Halo, TextBacking::Box}) {
-    canvas.Clear(kGround);
+    canvas.FillDrawTarget(kGround);
     ASSERT_TRUE(painter.DrawText({10, 10}, "Rue \xC9mile", {.backing = backing}));
     ASSERT_TRUE(painter.DrawTextUpward({200, 300}, "Rue \xC9mile", {.backing = backing}));
     EXPECT_GT(Count(colour::Black), 100);
@@ -97,7 +97,7 @@ TEST_F(MapPainterTest, LeavesOutWhatDoesNotFit) {
   EXPECT_FALSE(painter.DrawText({10, 380}, "Quay", {}));
   EXPECT_FALSE(painter.DrawTextUpward({380, 100}, "Quay", {}));
   EXPECT_FALSE(painter.DrawTextCentred({-2147483647, 10}, "Quay", {}));
-  painter.DrawSymbol(CursorPicture(), {2147483646, -2147483647});
+  painter.DrawSymbolBitmap(CursorPicture(), {2147483646, -2147483647});
   EXPECT_EQ(canvas.Image(), before);
 }
 
@@ -105,7 +105,7 @@ TEST_F(MapPainterTest, PresentsAPartOfTheImage) {
   painter.DrawLine({{191, 191}, {191, 191}}, colour::Red);
   Surface screen(kScreenWidth, kScreenHeight);
   Painter onScreen(screen);
-  canvas.Present(onScreen, {0, 0, 239, 259}, {72, 62});
+  canvas.PresentCanvasToScreen(onScreen, {0, 0, 239, 259}, {72, 62});
   EXPECT_EQ(screen.At({119, 129}), colour::Red);
   EXPECT_EQ(screen.At({239, 259}), kGround);
   EXPECT_EQ(screen.At({0, 260}), colour::White);

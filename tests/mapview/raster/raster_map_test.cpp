@@ -25,7 +25,7 @@ class RasterMapTest : public MapScreenTest {
 
   std::vector<Point> Find(Colour colour) {
     MapImage image(view->World());
-    image.SetOverlay(OverlayLayer::Raster, plugins.drawRaster);
+    image.SetOverlay(OverlayLayer::Raster, plugins.drawRasterOverlay);
     image.RebuildMapImage();
     std::vector<Point> found;
     for (int i = 0; const Colour pixel : image.Canvas().Image().Pixels()) {
@@ -93,7 +93,7 @@ TEST_F(RasterMapTest, IsOnlyOutlinedBeyondEightTimesItsSizeOrAnEighth) {
   view->SetZoomLevel(4);
   WriteSettings(setting::RasterMapName, "");
   EXPECT_TRUE(OpenRasterMapFromSettings());
-  EXPECT_TRUE(RedrawRequestWord::Instance().Pending().Has(MapRequest::Content));
+  EXPECT_TRUE(RedrawRequestWord::Instance().GetMapRedrawRequests().Has(MapRequest::Content));
   EXPECT_TRUE(Find(kRasterPaper).empty());
 }
 

@@ -31,7 +31,7 @@ class ReliefLayerTest : public MapScreenTest {
 
   /// Contours every `interval` units lie within 2 pixels of their circles, and each label stands beside its own.
   void ExpectTrueContours(int interval, double metresPerUnit) {
-    const double metresPerPixel = 0.01155 * ScaleLevels::ScaleOf(view->ZoomLevel()) / 4;
+    const double metresPerPixel = 0.01155 * ScaleLevels::GetZoomLevelScale(view->GetZoomLevel()) / 4;
     const std::vector<double> heights = DrawContours();
     EXPECT_GT(heights.size(), 500);
     double worst = 0;
@@ -45,7 +45,7 @@ class ReliefLayerTest : public MapScreenTest {
     int labelled = 0;
     for (int number = 0; number * metresPerUnit < 600; number += interval) {
       for (const auto& [from, to] : labels.PlacesOf(std::to_string(number))) {
-        EXPECT_TRUE(number % (5 * interval) == 0 || view->ZoomLevel() <= 4) << number;
+        EXPECT_TRUE(number % (5 * interval) == 0 || view->GetZoomLevel() <= 4) << number;
         const double off = HeightAt({(from.x + to.x) / 2, (from.y + to.y) / 2}) - number * metresPerUnit;
         EXPECT_NEAR(std::abs(off) / metresPerPixel, beside, 3) << number;
         ++labelled;
@@ -84,16 +84,16 @@ TEST_F(ReliefLayerTest, ContoursAndLabelsStayTrueWhilePanningZoomingAndTurning) 
 
 TEST_F(ReliefLayerTest, GivesHeightsWhereThereIsTerrain) {
   const LatLon slope = Offset(kCrossroads, 400, 300), beyond = Offset(kCrossroads, 0, 30'000);
-  EXPECT_FALSE(SampleElevation(slope));
+  EXPECT_FALSE(SampleReliefElevation(slope));
   OpenMap(4, kCrossroads, ConeMap());
   WriteSettings(setting::ShowTopoLines, false);
   EXPECT_TRUE(DrawContours().empty());
-  view->ShowCursorAt(slope);
+  view->EnterCursorView(slope);
   EXPECT_NEAR(view->Info().elevation.value(), 475, 1);
 
-  view->ShowCursorAt(beyond);
+  view->EnterCursorView(beyond);
   EXPECT_FALSE(view->World().ReliefShadingActive());
-  view->ShowCursorAt(slope);
+  view->EnterCursorView(slope);
   view->SetZoomLevel(15);
   EXPECT_FALSE(view->World().ReliefShadingActive());
   EXPECT_THAT(SampleElevations(std::array{slope, beyond}), testing::ElementsAre(475, std::nullopt));

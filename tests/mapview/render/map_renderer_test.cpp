@@ -52,7 +52,7 @@ class MapRendererTest : public TypedMapTest {
   std::vector<Point> Find(const std::function<void(MapPainter&, Point)>& draw) const {
     constexpr Colour kUnpainted = colour::PaleGreen;
     MapCanvas sample;
-    sample.Clear(kUnpainted);
+    sample.FillDrawTarget(kUnpainted);
     MapPainter painter = sample.Paint();
     draw(painter, kMapImageCentre);
     std::vector<std::pair<Point, Colour>> painted;
@@ -74,7 +74,7 @@ class MapRendererTest : public TypedMapTest {
     return Find([&](MapPainter& painter, Point at) { DrawSymbolAndText(painter, style, at, text); });
   }
   std::vector<Point> FindSymbol(std::string_view name) const {
-    return Find([&](MapPainter& painter, Point at) { painter.DrawSymbol(*BuiltInSymbol(name), at); });
+    return Find([&](MapPainter& painter, Point at) { painter.DrawSymbolBitmap(*BuiltInSymbol(name), at); });
   }
 
   static void ForEachPixel(const auto& visit, int step = 1) {
@@ -105,7 +105,7 @@ TEST_F(MapRendererTest, FillsAnAreaWithAHoleWhereItLiesAtAnyLatitudeScaleAndRota
   } cases[] = {{0, 0, 4}, {45, 30, 5}, {60, 45, 7}, {-34, 200, 6}};
   for (const auto& [latitude, rotation, level] : cases) {
     const LatLon centre = Degrees(latitude, -70);
-    const double metres = 0.01155 * ScaleLevels::ScaleOf(level), d = kDiamond * metres, h = kHole * metres;
+    const double metres = 0.01155 * ScaleLevels::GetZoomLevelScale(level), d = kDiamond * metres, h = kHole * metres;
     Layer("Shape", GeometryKind::Area, "RED SOLID_FILL",
           {{.parts = {Path(centre, {{d, 0}, {0, d}, {-d, 0}, {0, -d}}),
                       Path(centre, {{h, h}, {-h, h}, {-h, -h}, {h, -h}})}}});
@@ -257,7 +257,7 @@ TEST_F(MapRendererTest, TheDetailMapGivesWayToItsOutlineAndMarineUseColoursTheGr
 
 TEST_F(MapRendererTest, ContoursLieUnderTheFeaturesAndShowThroughParks) {
   struct PaintedRelief : MapRelief {
-    std::optional<int> SampleElevation(MapPoint) override { return std::nullopt; }
+    std::optional<int> SampleReliefElevation(MapPoint) override { return std::nullopt; }
     void PrepareForZoom(const ViewTransform&, int zoomLevel) override { level = zoomLevel; }
     void Draw(MapPainter& painter, const ViewTransform&, Rect rect, StreetNamePlacer&) override {
       painter.DrawLine({{rect.left, kMapImageCentre.y}, {rect.right, kMapImageCentre.y}}, colour::Orange, 200);

@@ -55,7 +55,7 @@ TEST_F(ElevationProfileTest, ARouteShowsTheHillBetweenItsWaypointsAndNamesTheVis
 }
 
 TEST_F(ElevationProfileTest, ARoadUnderTheCursorCanBeProfiled) {
-  view->ShowCursorAt(Offset(kCrossroads, 400, 0));
+  view->EnterCursorView(Offset(kCrossroads, 400, 0));
   screen.Do([this] { ShowRoadProfile(view->Info().profileObject.value()); });
   screen.ExpectTexts({"Mill Lane", "1.45km"});
   EXPECT_NEAR(Profile().Minimum(), 419, 1);

@@ -26,7 +26,7 @@ class Slope final : public MapRelief {
   void PrepareForZoom(const ViewTransform&, int) override {}
   void Draw(MapPainter&, const ViewTransform&, Rect, StreetNamePlacer&) override {}
   bool IsShown() const override { return true; }
-  std::optional<int> SampleElevation(MapPoint world) override { return ElevationAt(world); }
+  std::optional<int> SampleReliefElevation(MapPoint world) override { return ElevationAt(world); }
   std::optional<float> ElevationAt(MapPoint world) override {
     const LatLon position = ToPosition(world);
     if (position.longitude > Offset(kCrossroads, 0, 150).longitude) return std::nullopt;
@@ -57,7 +57,7 @@ class MapPageTest : public MapScreenTest {
   }
 
   float MetresFromCursor(LatLon position) const {
-    return ComputeDistanceBearing(position, view->ActivePosition()).length;
+    return ComputeDistanceBearing(position, view->GetActiveViewPosition()).length;
   }
 };
 
@@ -74,11 +74,11 @@ TEST_F(MapPageTest, CursorSpeedsUpStopsAtTheEdgeAndThenPansTheMap) {
 
   screen.Press(Key::End);
   EXPECT_EQ(view->ActivePixel(), (Point{236, 133}));
-  const LatLon cursor = view->ActivePosition();
+  const LatLon cursor = view->GetActiveViewPosition();
   DeliverFix(Offset(kCrossroads, 50, 0));
   screen.Refresh();
   screen.Press(Key::ZoomOut);
-  EXPECT_EQ(view->ActivePosition(), cursor);
+  EXPECT_EQ(view->GetActiveViewPosition(), cursor);
   EXPECT_EQ(PixelOf(cursor), kCentre);
 
   screen.Tap({0, 259});
@@ -93,11 +93,11 @@ TEST_F(MapPageTest, CursorCrossesTheDateLineButStaysAwayFromThePole) {
   Open(14, Degrees(70, 175));
   screen.Hold(Key::Right, 40);
   screen.Release(Key::Right);
-  EXPECT_LT(view->ActivePosition().longitude, 0);
-  EXPECT_GT(ToDegrees(view->ActivePosition().longitude), -175);
+  EXPECT_LT(view->GetActiveViewPosition().longitude, 0);
+  EXPECT_GT(ToDegrees(view->GetActiveViewPosition().longitude), -175);
   screen.Hold(Key::Up, 100);
   screen.Release(Key::Up);
-  EXPECT_NEAR(ToDegrees(view->ActivePosition().latitude), 79.6, 0.4);
+  EXPECT_NEAR(ToDegrees(view->GetActiveViewPosition().latitude), 79.6, 0.4);
 
   screen.Press(Key::NextPage);
   EXPECT_FALSE(view->CursorActive());
@@ -260,19 +260,19 @@ TEST_F(MapPageTest, AScreenThatBorrowsTheMapLeavesItAsItWas) {
   Open();
   screen.Tap(kCentre);
   const Surface before = screen.Picture();
-  const MapView::State state = view->Save();
+  const MapView::State state = view->SaveView();
   const LatLon far = Degrees(-34, 151);
   screen.Do([&] {
     TheDesktop().Add<PopupWindow>().Add<MapWidget>();
-    view->ShowCursorAt(far);
+    view->EnterCursorView(far);
     view->SetZoomLevel(7);
     view->SetReferencePosition(Offset(far, 3000, 0));
     view->SetScreenLines({.path = {Offset(far, 3000, 0), far}});
   });
-  EXPECT_TRUE(FormatCursorLeg().starts_with("180"));
+  EXPECT_TRUE(FormatLegText().starts_with("180"));
   EXPECT_TRUE(ShowsSymbol(*BuiltInSymbol(0), PixelOf(Offset(far, 3000, 0))));
 
-  screen.Do([&] { view->Restore(state); });
+  screen.Do([&] { view->RestoreView(state); });
   screen.Press(Key::Escape);
   EXPECT_EQ(ReadSettings(setting::ZoomLevel), 4);
   EXPECT_TRUE(screen.Picture() == before);

@@ -68,11 +68,11 @@ TEST_F(Following, TrackUpTurnsWithBothCircuitsInBothLayouts) {
       EXPECT_TRUE(ShowsColourNear(kTrackColour, marker + Point{0, 40}));
     }
   }
-  EXPECT_EQ(view->ZoomLevel(), 4);
+  EXPECT_EQ(view->GetZoomLevel(), 4);
 
   WriteSettings(setting::MapOrientation, MapOrientation::NorthUp);
   Drive(90, 1);
-  EXPECT_FALSE(view->World().View().IsRotated());
+  EXPECT_FALSE(view->World().View().IsMapRotated());
   EXPECT_TRUE(ShowsSymbol(PositionMarker(4), {120, 147}));
   EXPECT_FALSE(ShowsSymbol(NorthArrow(0), {232, 8}));
 }
@@ -108,7 +108,7 @@ TEST_F(Following, EverythingAtOnePositionLandsOnOneSpotInEveryOrientation) {
                                         {MapOrientation::CourseUp, leg.initialCourse}}) {
     WriteSettings(setting::MapOrientation, orientation);
     screen.Refresh();
-    const double pixels = leg.length / ScaleBarSpan(view->World()) * kScaleBarLength;
+    const double pixels = leg.length / ScaleBarLength(view->World()) * kScaleBarWidth;
     const Point expected =
         Point{120, 132} +
         RoundToPixel(MapPoint{std::sin(leg.initialCourse - up), -std::cos(leg.initialCourse - up)} * pixels);
@@ -191,7 +191,7 @@ TEST_F(Following, StaleFixHasNoDirectionAndPolarFixIsNotFollowed) {
   const LatLon lastFollowed = unit_;
   Drive(40, 6);
   EXPECT_EQ(PixelOf(lastFollowed), (Point{120, 132}));
-  EXPECT_FALSE(view->World().View().IsRotated());
+  EXPECT_FALSE(view->World().View().IsMapRotated());
   EXPECT_TRUE(ShowsSymbol(PositionMarker(0), PixelOf(unit_)));
 }
 

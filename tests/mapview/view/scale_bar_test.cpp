@@ -15,11 +15,11 @@ TEST_F(Zooming, OnePressIsOneLevelAndTheEndsHold) {
   screen.Open<MapPage>();
   screen.Press(Key::ZoomOut);
   screen.Refresh(3);
-  EXPECT_EQ(view->ZoomLevel(), 4);
+  EXPECT_EQ(view->GetZoomLevel(), 4);
   for (const auto& [key, level] : {std::pair{Key::ZoomOut, ScaleLevels::kLastLevel}, {Key::ZoomIn, 1}}) {
     screen.Press(key, 20);
     EXPECT_EQ(ReadSettings(setting::ZoomLevel), level);
-    EXPECT_NEAR(view->World().View().ScaleValue() / ScaleLevels::ScaleOf(level), 1, 0.02);
+    EXPECT_NEAR(view->World().View().GetMapScale() / ScaleLevels::GetZoomLevelScale(level), 1, 0.02);
     EXPECT_TRUE(ShowsSymbol(PositionMarker(0), {120, 132}));
   }
 }
@@ -33,11 +33,11 @@ TEST_F(Zooming, BarIsTrueInBothDirectionsAndTheLevelStaysWhereverTheUnitGoes) {
     DeliverFix(position);
     screen.Refresh();
     const Ecef from = GeodeticToEcef({position});
-    for (const Point end : {Point{120 + kScaleBarLength, 132}, Point{120, 132 - kScaleBarLength}}) {
+    for (const Point end : {Point{120 + kScaleBarWidth, 132}, Point{120, 132 - kScaleBarWidth}}) {
       const Ecef to = GeodeticToEcef({view->Viewport().PositionAt(end)});
-      EXPECT_NEAR(std::hypot(to.x - from.x, to.y - from.y, to.z - from.z) / ScaleBarSpan(view->World()), 1, 0.025);
+      EXPECT_NEAR(std::hypot(to.x - from.x, to.y - from.y, to.z - from.z) / ScaleBarLength(view->World()), 1, 0.025);
     }
-    EXPECT_EQ(view->ZoomLevel(), 6);
+    EXPECT_EQ(view->GetZoomLevel(), 6);
   }
 }
 
@@ -54,7 +54,7 @@ TEST(ScaleBarLabel, RoundsInTheUsersUnit) {
       {1.34e6F, KilometresMetres, "1300km"},
       {2e7F, KilometresMetres, "10000km"},
   };
-  for (const auto& [metres, unit, label] : cases) EXPECT_EQ(FormatScaleBarLabel(metres, unit), label);
+  for (const auto& [metres, unit, label] : cases) EXPECT_EQ(FormatScaleValue(metres, unit), label);
 }
 
 }  // namespace

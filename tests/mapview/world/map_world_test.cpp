@@ -42,12 +42,12 @@ TEST_F(MapWorldTest, ZoomsThroughEveryLevelAboutTheAnchorAndKeepsTheGroundSquare
       world.RotateViewAbout(rotation);
       world.ZoomOneLevel(Zoom::Out, anchor);
       for (int level = ScaleLevels::kLastLevel; level >= 1; --level) {
-        ASSERT_EQ(world.ZoomLevel(), level);
-        EXPECT_NEAR(world.View().ScaleValue() / ScaleLevels::ScaleOf(level), 1, 0.02);
+        ASSERT_EQ(world.GetZoomLevel(), level);
+        EXPECT_NEAR(world.View().GetMapScale() / ScaleLevels::GetZoomLevelScale(level), 1, 0.02);
         EXPECT_LE(PixelsBetween(world.GeographicToScreen(anchor), kMapImageCentre), 1.5);
         world.ZoomOneLevel(Zoom::In, anchor);
       }
-      EXPECT_EQ(world.ZoomLevel(), 1);
+      EXPECT_EQ(world.GetZoomLevel(), 1);
       EXPECT_NEAR(ToDegrees(world.View().Rotation()), rotation, 0.01);
       const double north = PixelsBetween(world.GeographicToScreen(Offset(anchor, 500, 0)), kMapImageCentre);
       const double east = PixelsBetween(world.GeographicToScreen(Offset(anchor, 0, 500)), kMapImageCentre);
@@ -68,12 +68,12 @@ TEST_F(MapWorldTest, ShowsBoxesWithinTheScaleRangeAndZoomsBackFromBeyondTheLastL
 
   EXPECT_FALSE(world.ShowWorldRect({{3, 4}, {3, 4}}));
   ASSERT_TRUE(world.ShowWorldRect({{3, 4}, {3, 4.00001}}));
-  EXPECT_NEAR(world.View().ScaleValue(), ScaleLevels::kSmallestScale, 1e-6);
+  EXPECT_NEAR(world.View().GetMapScale(), ScaleLevels::kSmallestScale, 1e-6);
   ASSERT_TRUE(world.ShowWorldRect({{-9000, -1}, {9000, 1}}));
-  EXPECT_NEAR(world.View().ScaleValue(), ScaleLevels::kLargestScale, 1);
+  EXPECT_NEAR(world.View().GetMapScale(), ScaleLevels::kLargestScale, 1);
   world.UpdateLayerVisibility();
   world.ZoomOneLevel(Zoom::In, {});
-  EXPECT_EQ(world.ZoomLevel(), ScaleLevels::kLastLevel - 1);
+  EXPECT_EQ(world.GetZoomLevel(), ScaleLevels::kLastLevel - 1);
 }
 
 TEST_F(MapWorldTest, PositionsAcrossTheDateLineLieBesideTheCentre) {
@@ -81,7 +81,7 @@ TEST_F(MapWorldTest, PositionsAcrossTheDateLineLieBesideTheCentre) {
   MapWorld& world = Load();
   for (const double side : {1, -1}) {
     Show(Degrees(0, side * 170), 17);
-    EXPECT_LE(PixelsBetween(world.ViewCentrePixel(), kMapImageCentre), 1.5);
+    EXPECT_LE(PixelsBetween(world.GetViewCentrePixel(), kMapImageCentre), 1.5);
     const plotvista::Point pixel = world.GeographicToScreen(Degrees(0, side * -175));
     EXPECT_NEAR(pixel.x, 191.5 + side * 72, 2);
     EXPECT_NEAR(ToDegrees(world.ScreenToGeographic(pixel).longitude), side * -175, 0.2);
@@ -99,7 +99,7 @@ TEST_F(MapWorldTest, LayersFollowTheLevelAndTheDetailSetting) {
       Show(kDemoTownCentre, level);
       world.UpdateMapGroupVisibility(world.View().ScreenRectToWorldBox(kMapImageRect));
       EXPECT_EQ(world.BaseMapOnly(), level > 10 - detail);
-      EXPECT_EQ(world.LayerLevelLimits()[detail], 10 - detail);
+      EXPECT_EQ(world.GetLayerLevelLimits()[detail], 10 - detail);
       // The thin streets take over from the cased ones without a gap.
       EXPECT_EQ(LayerNamed(world, "Minor_Streets").visible + LayerNamed(world, "Street_Grid").visible,
                 level <= 8 - detail);

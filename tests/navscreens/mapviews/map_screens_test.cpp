@@ -27,8 +27,8 @@ class Plateau final : public MapRelief {
   void PrepareForZoom(const ViewTransform&, int) override {}
   void Draw(MapPainter&, const ViewTransform&, Rect, StreetNamePlacer&) override {}
   bool IsShown() const override { return true; }
-  std::optional<float> ElevationAt(MapPoint world) override { return SampleElevation(world); }
-  std::optional<int> SampleElevation(MapPoint world) override {
+  std::optional<float> ElevationAt(MapPoint world) override { return SampleReliefElevation(world); }
+  std::optional<int> SampleReliefElevation(MapPoint world) override {
     return ToPosition(world).latitude > kCrossroads.latitude ? std::optional(250) : std::nullopt;
   }
 };
@@ -46,8 +46,8 @@ TEST_F(MapScreens, EveryWayOutOfAnObjectViewRestoresTheMap) {
   view->SetZoomLevel(9);
   for (const Key key : {Key::Escape, Key::NextPage, Key::Survey}) {
     screen.Do([] { MapObjectView::Open("Old Granary Hall", kMuseum); });
-    EXPECT_EQ(ScaleLevels::ScaleOf(view->ZoomLevel()), 500);
-    EXPECT_LT(MetresBetween(view->ActivePosition(), kMuseum), 0.01);
+    EXPECT_EQ(ScaleLevels::GetZoomLevelScale(view->GetZoomLevel()), 500);
+    EXPECT_LT(MetresBetween(view->GetActiveViewPosition(), kMuseum), 0.01);
     screen.ExpectTexts({"090°T", "73m"});
     screen.Press({Key::Left, Key::ZoomIn, key});
     EXPECT_TRUE(screen.Front<RecordingPage>());
@@ -57,11 +57,11 @@ TEST_F(MapScreens, EveryWayOutOfAnObjectViewRestoresTheMap) {
 }
 
 TEST_F(MapScreens, AnObjectIsShownAtAZoomThatDrawsIt) {
-  view->ShowCursorAt(kMuseum);
+  view->EnterCursorView(kMuseum);
   const MapObject object = view->Info().objects.at(0);
   view->SetZoomLevel(ScaleLevels::kLastLevel);
   screen.Do([&] { MapObjectView::Open(object.name, kMuseum, object.layer); });
-  EXPECT_LE(ScaleLevels::ScaleOf(view->ZoomLevel()), 3000);
+  EXPECT_LE(ScaleLevels::GetZoomLevelScale(view->GetZoomLevel()), 3000);
   screen.Press(Key::Enter);
   ASSERT_TRUE(screen.Front<MapPickList>());
   EXPECT_THAT(screen.ListRows(), testing::Contains(object.name));
@@ -90,7 +90,7 @@ TEST_F(MapScreens, ViewingARouteShowsAllOfItNorthUpAndLeavesTheBacktrackAlone) {
   view->Update();
   const auto leg = GetTrackBackPoint();
 
-  screen.Do([] { MapObjectView::OpenForRoute(0); });
+  screen.Do([] { MapObjectView::ForRoute(0); });
   screen.ExpectTexts({"0.54km"});
   for (const int slot : {0, 1, 2})
     EXPECT_TRUE(view->Viewport().Window().Contains(PixelOf(GetWaypoint(slot)->position)));
@@ -140,7 +140,7 @@ TEST_F(MapScreens, APathGetsTheTerrainsHeightsAndIsSavedWholeOrNotAtAll) {
 TEST_F(MapScreens, TheRoadUnderTheMapPagesCursorCanBeProfiled) {
   AddRelief();
   screen.Open<MapPage>();
-  screen.Do([this] { view->ShowCursorAt(Offset(kCrossroads, 400, 0)); });
+  screen.Do([this] { view->EnterCursorView(Offset(kCrossroads, 400, 0)); });
   Run(CommandId::VerticalProfile);
   screen.Choose("Highlighted road");
   EXPECT_TRUE(screen.Front<ElevationProfileScreen>());

@@ -36,7 +36,7 @@ MapView& MapScreenTest::OpenMap(int zoomLevel, LatLon position, const Members& d
 
 bool MapScreenTest::ShowsSymbol(const Surface& symbol, Point centre) {
   Surface withSymbol = screen.Picture();
-  MapPainter(Painter(withSymbol)).DrawSymbol(symbol, centre);
+  MapPainter(Painter(withSymbol)).DrawSymbolBitmap(symbol, centre);
   return withSymbol == screen.Picture();
 }
 

@@ -108,7 +108,7 @@ void WriteIdentity(ProfileText& out, const MapOptions& options) {
 void WriteRegion(ProfileText& out, const LayerTable& table, const MapRect& bounds) {
   int widest = 1;
   for (const LayerRule& layer : table.layers) widest = std::max(widest, layer.levels.shown.to);
-  out.Key("START_SCALE", static_cast<std::size_t>(ScaleLevels::ScaleOf(widest)));
+  out.Key("START_SCALE", static_cast<std::size_t>(ScaleLevels::GetZoomLevelScale(widest)));
   out.Key("BND_BOX", RectText(bounds));
 }
 

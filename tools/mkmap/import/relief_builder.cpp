@@ -37,7 +37,7 @@ struct PlannedLevel {
 std::vector<PlannedLevel> PlanLevels(const HeightGrid& grid) {
   std::vector<PlannedLevel> levels{{grid.step, {1, 1}}};
   for (int zoom = 2; zoom <= std::ssize(kContours); ++zoom) {
-    const double pixel = ScaleLevels::ScaleOf(zoom) * kDegreesPerPixelAtScale1;
+    const double pixel = ScaleLevels::GetZoomLevelScale(zoom) * kDegreesPerPixelAtScale1;
     if (std::max(grid.columns, grid.rows) * grid.step < kSmallestPicture * pixel) break;
     if (pixel > levels.back().sampleSize) levels.push_back({levels.back().sampleSize * kCoarsening, {zoom, zoom}});
     levels.back().zoom.to = zoom;

@@ -1,4 +1,4 @@
-#include "navscreens/waypoints/waypoint_editor.h"
+#include "navscreens/waypoints/waypoint_edit_panel.h"
 
 #include "base/text.h"
 #include "core/values/lengths.h"
@@ -20,7 +20,7 @@ constexpr TextStyle kValueStyle{.font = FontId::BArial16, .align = Align::Centre
 
 }  // namespace
 
-WaypointEditor::WaypointEditor(KitText title, const PendingWaypoint& waypoint, TextId secondButton)
+WaypointEditPanel::WaypointEditPanel(KitText title, const PendingWaypoint& waypoint, TextId secondButton)
     : TitledDialog(std::move(title)), waypoint_(waypoint) {
   AddCaption(TextId::Icon, kIconArea);
   AddCaption(TextId::Name, kNameArea);
@@ -28,17 +28,17 @@ WaypointEditor::WaypointEditor(KitText title, const PendingWaypoint& waypoint, T
   AddCaption(TextId::Elevation, kElevationArea);
   AddCaption(TextId::Message, kMessageArea);
   AddFields();
-  save_ = &Add<KitTextButton>(kLeftButton, TextId::Save, [this] { StoreAndClose(); });
+  save_ = &Add<KitTextButton>(kLeftButton, TextId::Save, [this] { SaveWaypoint(); });
   second_ = &Add<KitTextButton>(kRightButton, secondButton, [this] { OnSecondButton(); });
   save_->TakeFocus();
 }
 
-void WaypointEditor::AddCaption(TextId text, Rect field) {
+void WaypointEditPanel::AddCaption(TextId text, Rect field) {
   Add<KitLabel>(Rect{field.left - 2, field.top - 18, field.right, field.top - 1}, text,
                 TextStyle{.font = theme::kBodyFont});
 }
 
-void WaypointEditor::AddFields() {
+void WaypointEditPanel::AddFields() {
   icon_ = &Add<WaypointIconButton>(kIconArea, waypoint_.icon, [this] {
     TheDesktop().Add<WaypointIconPicker>(waypoint_.icon, [this](int icon) {
       waypoint_.icon = icon;
@@ -69,13 +69,13 @@ void WaypointEditor::AddFields() {
   message_->SetFocusable(true);
 }
 
-std::optional<int> WaypointEditor::StoreAndClose() {
+std::optional<int> WaypointEditPanel::SaveWaypoint() {
   const std::optional<int> slot = waypoint_.Store();
   if (slot) Destroy();
   return slot;
 }
 
-bool WaypointEditor::OnKey(Key key) {
+bool WaypointEditPanel::OnKey(Key key) {
   if (key == Key::Enter && name_->HasFocus()) {
     EditName();
   } else if (key == Key::Enter && message_->HasFocus()) {
@@ -87,7 +87,7 @@ bool WaypointEditor::OnKey(Key key) {
 }
 
 /// Up and Down go through the fields, where the buttons count as one. Left and Right stay within a line.
-bool WaypointEditor::MoveFocusByArrow(Key key) {
+bool WaypointEditPanel::MoveFocusByArrow(Key key) {
   const bool onButton = save_->HasFocus() || second_->HasFocus();
   KitWidget* next = nullptr;
   if (key == Key::Left || key == Key::Right) {
@@ -107,7 +107,7 @@ bool WaypointEditor::MoveFocusByArrow(Key key) {
   return true;
 }
 
-void WaypointEditor::EditName() {
+void WaypointEditPanel::EditName() {
   TheDesktop().Add<TextEntryPopup>(TextId::Name, WaypointName::kCapacity, waypoint_.name,
                                    [this](const std::string& text) {
                                      if (!Trim(text).empty()) waypoint_.name = TrimRight(text);
@@ -115,7 +115,7 @@ void WaypointEditor::EditName() {
                                    });
 }
 
-void WaypointEditor::EditMessage() {
+void WaypointEditPanel::EditMessage() {
   TheDesktop().Add<TextEntryPopup>(TextId::Message, WaypointLongName::kCapacity, waypoint_.message,
                                    [this](const std::string& text) {
                                      waypoint_.message = TrimRight(text);
@@ -123,7 +123,7 @@ void WaypointEditor::EditMessage() {
                                    });
 }
 
-void WaypointEditor::TakeElevation() {
+void WaypointEditPanel::TakeElevation() {
   const std::optional<float> height = ParseAltitudeEntry(elevation_->GetText());
   if (height) waypoint_.position.height = *height;
   elevation_->SetText(BuildAltitudeEntry(waypoint_.position.height));

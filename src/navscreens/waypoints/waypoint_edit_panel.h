@@ -11,17 +11,17 @@ class WaypointIconButton;
 
 /// What the screens that make and edit a waypoint share: its icon, name, location, elevation and message, above "Save"
 /// and a second button.
-class WaypointEditor : public TitledDialog {
+class WaypointEditPanel : public TitledDialog {
  public:
   bool OnKey(Key key) override;
 
  protected:
-  WaypointEditor(KitText title, const PendingWaypoint& waypoint, TextId secondButton);
+  WaypointEditPanel(KitText title, const PendingWaypoint& waypoint, TextId secondButton);
 
   virtual void OnSecondButton() = 0;
   const PendingWaypoint& Waypoint() const { return waypoint_; }
   /// Gives the slot; without one the screen stays.
-  std::optional<int> StoreAndClose();
+  std::optional<int> SaveWaypoint();
 
  private:
   void AddCaption(TextId text, Rect field);
