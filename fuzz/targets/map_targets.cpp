@@ -25,7 +25,7 @@ int ReadFeatures(MapSet& set, const MapQuerySpec& query) {
       feature->DistanceSquared(kInVillage);
       set.databases->ReadFeature(feature->Address());
       feature->IntersectsRect(kVillageView);
-      if (feature->Kind() == GeometryKind::Box) set.search.ReadObjectType(feature->Subtype(), 1);
+      if (feature->Kind() == GeometryKind::Box) set.search.ReadTextFeatureObject(feature->Subtype(), 1);
       set.search.IsPoiObjectShown(*layer, *feature);
       named += set.search.ReadFeatureName(*layer, *feature).has_value();
     }

@@ -74,7 +74,7 @@ int TraceContours(ElevationTileStore& store, TilePoint corner) {
   int segments = 0;
   for (const TilePoint origin : {corner, corner + TilePoint{kSide / 2, -kSide / 2}}) {
     const TileParallelogram view{origin, {kSide, kSide / 8}, {-kSide / 8, kSide}};
-    if (!store.Level().MeetsView(view.Box())) continue;
+    if (!store.Level().ReliefLevelMeetsView(view.ParallelogramBox())) continue;
     tracer.PrepareView({view, kPixels, kPixels});
     tracer.Trace([&](const ContourSegment&) { return ++segments < kMostSegments; });
     tracer.ElevationAtPoint(origin);
