@@ -48,7 +48,7 @@ void ChooseLayers(MapSet& set) {
   set.layerControls.ApplySelection(set.maps, set.layers, *set.databases);
   for (const MapInfo& map : set.maps) {
     for (const DrawPass pass : {DrawPass::Ordinary, DrawPass::Symbols, DrawPass::Boxes}) {
-      if (const auto layers = map.LayersOfPass(pass))
+      if (const auto layers = map.BeginDrawPass(pass))
         ReadFeatures(set, {kVillageView, QueryMode::Meets, layers->first, layers->count});
     }
   }

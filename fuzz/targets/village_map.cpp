@@ -94,7 +94,7 @@ const std::vector<Member>& VillageMembers() {
     std::vector<Member> members = Build(kBaseLayers, ContainerSlot::Base);
     ReplaceWithRareRecords(members);
     std::ranges::move(Build(kDetailLayers, ContainerSlot::Detail), std::back_inserter(members));
-    const MapIcon icon{.width = 8, .height = 2, .bitsPerPixel = 4, .image = Bytes(8, 0x12), .mask = Bytes(8, 0xFF)};
+    const IconBitmap icon{.width = 8, .height = 2, .bitsPerPixel = 4, .image = Bytes(8, 0x12), .mask = Bytes(8, 0xFF)};
     for (Member& member : members) {
       if (member.name == "lay_info.ini" || member.name == "detail.ini") AddMoreKeys(member);
       if (member.name == kBaseIconsMember) member.content = *mkmap::EncodeIconSet(std::array{icon});

@@ -61,7 +61,7 @@ Application::Application(Display& display, const Clock& clock, CommandLine comma
 
 void Application::RegisterFeatures() {
   shell_.Queries().copyrightLines = [this] {
-    return mapView_ ? mapView_->World().Set().notices : std::vector<std::string>();
+    return mapView_ ? mapView_->World().Set().mapDataNotices : std::vector<std::string>();
   };
   RegisterDgpsConfiguration(
       shell_, [] { ReceiverLink::Instance().ReleaseDataPorts(); }, [] { ReceiverLink::Instance().OpenDataPorts(); });

@@ -43,10 +43,10 @@ void AddFeatureTypeSwitches(FormScreen& form) {
   ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
   if (!job) return;
   form.AddSeparator();
-  for (std::size_t i = 0; i < job->typeVisible.size(); ++i) {
-    form.AddSwitch(job->container.types[i].name, {[job, i] { return job->typeVisible[i]; },
+  for (std::size_t i = 0; i < job->isFeatureTypeVisible.size(); ++i) {
+    form.AddSwitch(job->container.types[i].name, {[job, i] { return job->isFeatureTypeVisible[i]; },
                                                   [job, i](bool visible) {
-                                                    job->typeVisible[i] = visible;
+                                                    job->isFeatureTypeVisible[i] = visible;
                                                     ApplyMapSettings();
                                                   }});
   }

@@ -61,7 +61,7 @@ class Start {
  private:
   void Write(const MapOnVolume& file) {
     if (file.flaw == Flaw::NoContainer) return test::WriteText(device_.PathOf(file.name, file.volume), "not a map");
-    const MapIcon dot{.width = 1, .height = 1, .bitsPerPixel = 4, .image = {1}};
+    const IconBitmap dot{.width = 1, .height = 1, .bitsPerPixel = 4, .image = {1}};
     Bytes icons = *mkmap::EncodeIconSet({&dot, 1});
     if (file.flaw == Flaw::CutIcons) icons.resize(40);
     test::Members members{TextMember("self", (file.volume == kCard ? "card/" : "") + std::string(file.name))};

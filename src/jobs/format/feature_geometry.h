@@ -37,7 +37,7 @@ class FeatureGeometry {
   explicit FeatureGeometry(JobVertex vertex) : FeatureGeometry(FeatureShape::Point, {{vertex}}) {}
 
   /// Never `Grid`: the points of a grid are points.
-  FeatureShape Shape() const { return shape_; }
+  FeatureShape GetKind() const { return shape_; }
   /// At least one.
   const std::vector<Part>& Parts() const { return parts_; }
   const Part& LastPart() const { return parts_.back(); }

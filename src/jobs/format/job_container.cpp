@@ -21,7 +21,7 @@ void JobContainer::ReserveFeatures(int count) {
   const int wanted = std::min(features.Count() + count, FeatureIndex::kMostFeatures);
   if (wanted <= featureCapacity) return;
   featureCapacity = wanted;
-  memoryCount += wanted * job_memory::kIndexEntry;
+  jobMemoryCount += wanted * job_memory::kIndexEntry;
 }
 
 Bytes JobContainer::EncodeLibrary() const {

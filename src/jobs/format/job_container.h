@@ -52,7 +52,8 @@ class FeatureIndex {
   /// Null for no id, and for a deleted feature.
   FeatureIndexEntry* Find(std::optional<FeatureId> id);
   const FeatureIndexEntry* Find(std::optional<FeatureId> id) const { return const_cast<FeatureIndex*>(this)->Find(id); }
-  int NumberOf(const FeatureIndexEntry& entry) const { return static_cast<int>(&entry - entries_.data()); }
+  /// The number of an entry of this index.
+  int FindFeatureEntry(const FeatureIndexEntry& entry) const { return static_cast<int>(&entry - entries_.data()); }
 
  private:
   std::vector<FeatureIndexEntry> entries_;
@@ -70,7 +71,7 @@ struct JobContainer {
   std::optional<JobInfoRecord> info;
   FeatureIndex features;
   int featureCapacity = 0;
-  std::uint64_t memoryCount = 0;  ///< See job_memory.h.
+  std::uint64_t jobMemoryCount = 0;  ///< See job_memory.h.
 
   const FeatureType& TypeOf(const FeatureIndexEntry& feature) const { return types[feature.typeIndex]; }
 

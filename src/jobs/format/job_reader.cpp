@@ -54,9 +54,9 @@ class Replay {
   void TakeDefinition(AttributeDef definition) {
     constexpr std::array kCharges{job_memory::kMenuDefinition, job_memory::kNumericDefinition,
                                   job_memory::kTextDefinition};
-    job_.memoryCount += kCharges[definition.index()];
+    job_.jobMemoryCount += kCharges[definition.index()];
     if (const auto* menu = std::get_if<MenuAttributeDef>(&definition)) {
-      job_.memoryCount += menu->items.size() * job_memory::kListSlot;
+      job_.jobMemoryCount += menu->items.size() * job_memory::kListSlot;
     }
     if (!job_.types.empty()) job_.types.back().attributes.push_back(std::move(definition));
   }
@@ -103,7 +103,7 @@ class Replay {
   void Take(PointVertexRecord& record) {
     FeatureIndexEntry* const feature = CurrentFeature();
     if (!feature) return;
-    if (level_->hasNewGeometry && feature->geometry->Shape() != FeatureShape::Point) {
+    if (level_->hasNewGeometry && feature->geometry->GetKind() != FeatureShape::Point) {
       feature->geometry->AddVertex(record.vertex);
     } else {
       ReplaceGeometry(*feature, FeatureGeometry(record.vertex));
@@ -120,14 +120,14 @@ class Replay {
   void Take(auto&) {}
 
   void AddType(FeatureType type, int charge) {
-    job_.memoryCount += charge + (1 + type.attributeCount) * job_memory::kListSlot;
+    job_.jobMemoryCount += charge + (1 + type.attributeCount) * job_memory::kListSlot;
     job_.types.push_back(std::move(type));
   }
 
   void AddPart(FeatureShape shape, FeatureGeometry::Part part) {
     FeatureIndexEntry* const feature = CurrentFeature();
     if (!feature) return;
-    if (level_->hasNewGeometry && feature->geometry->Shape() != FeatureShape::Point) {
+    if (level_->hasNewGeometry && feature->geometry->GetKind() != FeatureShape::Point) {
       feature->geometry->AddPart(std::move(part));
     } else {
       ReplaceGeometry(*feature, FeatureGeometry(shape, std::move(part)));
@@ -146,8 +146,8 @@ class Replay {
 };
 
 std::uint64_t ChargeFor(const FeatureGeometry& geometry) {
-  if (geometry.Shape() == FeatureShape::Point) return job_memory::kPoint;
-  const int perPart = geometry.Shape() == FeatureShape::Area ? job_memory::kAreaPart : job_memory::kLinePart;
+  if (geometry.GetKind() == FeatureShape::Point) return job_memory::kPoint;
+  const int perPart = geometry.GetKind() == FeatureShape::Area ? job_memory::kAreaPart : job_memory::kLinePart;
   std::uint64_t charge = 0;
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
     charge += perPart + part.vertices.size() * job_memory::kVertex;
@@ -183,9 +183,9 @@ std::optional<LoadedJob> ReadJob(ByteSpan file) {
   }
   replay.EndOfWriting();
   for (const FeatureIndexEntry& feature : job.features.Entries()) {
-    if (feature.geometry) job.memoryCount += ChargeFor(*feature.geometry);
+    if (feature.geometry) job.jobMemoryCount += ChargeFor(*feature.geometry);
   }
-  if (job.memoryCount >= job_memory::kLimit) return std::nullopt;
+  if (job.jobMemoryCount >= job_memory::kLimit) return std::nullopt;
   job.ReserveFeatures(JobContainer::kRoomForNewFeatures);
   if (IsUnfinishedRecord(file.subspan(end), in)) loaded.appendPosition = end;
   return loaded;

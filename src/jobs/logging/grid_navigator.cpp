@@ -26,7 +26,7 @@ std::uint64_t EstimatePointCharge(const FeatureType& type) {
 
 std::optional<LatLon> PointPosition(const FeatureIndexEntry* feature) {
   const Lock lock = LockGlobalData();
-  if (!feature || !feature->geometry || feature->geometry->Shape() != FeatureShape::Point) return std::nullopt;
+  if (!feature || !feature->geometry || feature->geometry->GetKind() != FeatureShape::Point) return std::nullopt;
   return ToLatLon(feature->geometry->LastPart().vertices.front());
 }
 
@@ -36,7 +36,7 @@ bool GridNavigator::CanCreateGrid(int typeIndex) const {
   const Lock lock = LockGlobalData();
   const FeatureType& type = job_.types[typeIndex];
   return type.shape == FeatureShape::Grid && type.grid.rows > 0 && type.grid.columns > 0 &&
-         job_.memoryCount + EstimatePointCharge(type) * type.grid.rows * type.grid.columns < kGridMemoryLimit;
+         job_.jobMemoryCount + EstimatePointCharge(type) * type.grid.rows * type.grid.columns < kGridMemoryLimit;
 }
 
 bool GridNavigator::CreateGrid(int typeIndex) {
@@ -48,8 +48,9 @@ bool GridNavigator::CreateGrid(int typeIndex) {
   job_.ReserveFeatures(grid.rows * grid.columns + JobContainer::kRoomForNewFeatures);
   int count = 0;
   for (const LatLon position : PlanGridPoints(grid, fix->position, fix->ecef)) {
-    const std::optional<FeatureId> id =
-        job_.memoryCount <= kGridMemoryLimit ? logger_.AddPlannedPoint(typeIndex, ToJobVertex(position)) : std::nullopt;
+    const std::optional<FeatureId> id = job_.jobMemoryCount <= kGridMemoryLimit
+                                            ? logger_.AddPlannedPoint(typeIndex, ToJobVertex(position))
+                                            : std::nullopt;
     if (!id) break;
     if (count++ == 0) firstPoint_ = *id;
   }
@@ -65,7 +66,7 @@ bool GridNavigator::IsVisited(int point) const {
 }
 
 bool GridNavigator::HasUnvisitedPoints() const {
-  for (int point = 0; walk_ && point < walk_->PointCount(); ++point) {
+  for (int point = 0; walk_ && point < walk_->GridPointCount(); ++point) {
     if (!IsVisited(point)) return true;
   }
   return false;

@@ -42,15 +42,15 @@ std::vector<LatLon> PlanGridPoints(const GridLayout& grid, LatLon origin, const 
 
 std::optional<int> GridWalk::Next(int from, const std::function<bool(int)>& visited) {
   // Two passes at most: after points were picked out of turn, the serpentine can run in a circle.
-  for (int steps = 0, point = from; steps < 2 * pointCount_ && point >= 0 && point < pointCount_; ++steps) {
+  for (int steps = 0, point = from; steps < 2 * gridPointCount_ && point >= 0 && point < gridPointCount_; ++steps) {
     point = Step(point);
-    if (point >= pointCount_) {
+    if (point >= gridPointCount_) {
       point = row_ = 0;
       column_ = -1;
     }
     if (point >= 0 && !visited(point)) return point;
   }
-  for (int point = 0; point < pointCount_; ++point) {
+  for (int point = 0; point < gridPointCount_; ++point) {
     if (!visited(point)) return point;
   }
   return std::nullopt;

@@ -19,9 +19,9 @@ class GridWalk {
  public:
   /// There may be fewer points than the layout has room for.
   GridWalk(const GridLayout& grid, int pointCount)
-      : columns_(grid.columns), rows_(grid.rows), pointCount_(pointCount) {}
+      : columns_(grid.columns), rows_(grid.rows), gridPointCount_(pointCount) {}
 
-  int PointCount() const { return pointCount_; }
+  int GridPointCount() const { return gridPointCount_; }
 
   /// The next point that is not yet visited; nothing when all are. `from` may lie outside the grid.
   std::optional<int> Next(int from, const std::function<bool(int)>& visited);
@@ -31,7 +31,7 @@ class GridWalk {
 
   int columns_;
   int rows_;
-  int pointCount_;
+  int gridPointCount_;
   /// Where the last move came from.
   int row_ = 0;
   int column_ = -1;

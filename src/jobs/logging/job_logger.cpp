@@ -119,7 +119,7 @@ bool JobLogger::StartLogging() {
   if (!feature->geometry) CreateGeometry(*feature, *fix);
 
   // While the receiver stands still each fix replaces the last vertex, so this period needs one of its own.
-  if (GetAveragingStart() && feature->geometry && feature->geometry->Shape() != FeatureShape::Point) {
+  if (GetAveragingStart() && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
     ExtendOutline(slot, *feature->geometry, ToJobVertex(fix->position));
     if (slot.accumulator) Measure(*feature->geometry, *slot.accumulator, fix->position);
   }
@@ -130,10 +130,10 @@ void JobLogger::CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix)
   const FeatureType& type = job_.TypeOf(feature);
   if (type.HasVertices()) {
     feature.geometry.emplace(type.shape, FeatureGeometry::Part{});
-    job_.memoryCount += ChargeForPart(type.shape);
+    job_.jobMemoryCount += ChargeForPart(type.shape);
   } else if (type.shape == FeatureShape::Point) {
     feature.geometry.emplace(ToJobVertex(fix.position));
-    job_.memoryCount += job_memory::kPoint;
+    job_.jobMemoryCount += job_memory::kPoint;
   }
 }
 
@@ -145,7 +145,7 @@ void JobLogger::LogFix() {
 
   ++timeOnPointSeconds_;
   sampler_.Follow(*fix);
-  if (feature->geometry && feature->geometry->Shape() != FeatureShape::Point && !sampler_.Take(*fix)) return;
+  if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) return;
 
   file_.stream->Write(MakeFixQualityRecord(*fix));
   const double sinceStart = fix->time - Slot().start;
@@ -159,7 +159,7 @@ void JobLogger::LogFix() {
 void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
   std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
   if (!geometry) return;
-  if (geometry->Shape() == FeatureShape::Point || GetAveragingStart()) {
+  if (geometry->GetKind() == FeatureShape::Point || GetAveragingStart()) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
   } else {
     ExtendOutline(slot, *geometry, ToJobVertex(fix.position));
@@ -172,9 +172,10 @@ void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
 
 void JobLogger::ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex) {
   // A part that came from the file was charged for the vertices that it had, not for the room of a whole part.
-  if (slot.resumed) job_.memoryCount += job_memory::kVertex;
+  if (slot.resumed) job_.jobMemoryCount += job_memory::kVertex;
   if (const FeatureGeometry::Part& last = geometry.LastPart(); last.vertices.size() + 1 >= kVerticesPerPart) {
-    job_.memoryCount += ChargeForPart(geometry.Shape()) + (geometry.Parts().size() == 1 ? job_memory::kMultiPart : 0);
+    job_.jobMemoryCount +=
+        ChargeForPart(geometry.GetKind()) + (geometry.Parts().size() == 1 ? job_memory::kMultiPart : 0);
     geometry.AddPart({{last.vertices.back()}, last.length, last.area});
   }
   geometry.AddVertex(vertex);
@@ -203,7 +204,7 @@ bool JobLogger::EndFeature() {
   PauseLogging();
 
   LoggingSlot& slot = Slot();
-  if (feature->geometry && feature->geometry->Shape() == FeatureShape::Area && slot.accumulator) {
+  if (feature->geometry && feature->geometry->GetKind() == FeatureShape::Area && slot.accumulator) {
     CloseArea(*feature->geometry, *slot.accumulator);
   }
   WriteFeatureValues(*feature, slot.values);
@@ -229,7 +230,7 @@ void JobLogger::DeleteCurrentFeature() {
   file_.stream->Write(FeatureMarker{FeatureMarker::kDeleteLast, static_cast<std::uint16_t>(feature->typeIndex)});
   EndFeature();
   backFromNested_ = false;
-  job_.features.Remove(job_.features.NumberOf(*feature));
+  job_.features.Remove(job_.features.FindFeatureEntry(*feature));
 }
 
 bool JobLogger::RepeatLastFeature() {
@@ -257,7 +258,7 @@ std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex ver
 
   FeatureIndexEntry& feature = job_.features.Append(typeIndex);
   feature.geometry.emplace(vertex);
-  job_.memoryCount += job_memory::kPoint;
+  job_.jobMemoryCount += job_memory::kPoint;
   WriteMarker(feature);
   WriteFeatureValues(feature, DefaultValues(job_.types[typeIndex].attributes));
   WriteGeometry(feature);
@@ -271,8 +272,8 @@ void JobLogger::StorePlannedPoints() {
 
 void JobLogger::WriteMarker(const FeatureIndexEntry& feature) {
   const int typeWord = feature.typeIndex | (feature.updated ? FeatureMarker::kUpdated : 0);
-  file_.stream->Write(
-      FeatureMarker{static_cast<std::uint16_t>(job_.features.NumberOf(feature)), static_cast<std::uint16_t>(typeWord)});
+  file_.stream->Write(FeatureMarker{static_cast<std::uint16_t>(job_.features.FindFeatureEntry(feature)),
+                                    static_cast<std::uint16_t>(typeWord)});
 }
 
 void JobLogger::WriteFeatureValues(FeatureIndexEntry& feature, const AttributeValues& values) {
@@ -289,7 +290,7 @@ void JobLogger::WriteGeometry(const FeatureIndexEntry& feature) {
 
 bool JobLogger::CheckSpace(bool forNewFeature) {
   const std::uint64_t free = file_.FreeBytes();
-  const std::uint64_t used = job_.memoryCount + (forNewFeature ? kFeatureAllowance : 0);
+  const std::uint64_t used = job_.jobMemoryCount + (forNewFeature ? kFeatureAllowance : 0);
   const std::uint64_t room = std::min(job_memory::kLimit, free);
   if (used >= room || free < kStopBelowFreeBytes || file_.stream->HasFailed() ||
       (forNewFeature && job_.features.Count() >= job_.featureCapacity)) {

@@ -70,8 +70,8 @@ class JobLogger {
   /// For the current feature; `value` must be of the attribute's kind.
   void SetValue(int attribute, AttributeValue value);
 
-  Offsets GetOffsets() const;
-  void SetOffsets(const Offsets& offsets);
+  Offsets GetCurrentOffsetRecord() const;
+  void SetCurrentOffsetRecord(const Offsets& offsets);
 
  private:
   struct LoggingSlot {

@@ -63,9 +63,9 @@ void JobLogger::SetValue(int attribute, AttributeValue value) {
   }
 }
 
-JobLogger::Offsets JobLogger::GetOffsets() const { return Slot().offsets; }
+JobLogger::Offsets JobLogger::GetCurrentOffsetRecord() const { return Slot().offsets; }
 
-void JobLogger::SetOffsets(const Offsets& offsets) {
+void JobLogger::SetCurrentOffsetRecord(const Offsets& offsets) {
   const Lock lock = LockGlobalData();
   Slot().offsets = offsets;
 }

@@ -19,7 +19,7 @@ std::string FileNameOf(std::string_view jobName, std::string_view extension) {
   return std::string(jobName.substr(0, kLongestJobName)).append(extension);
 }
 
-std::optional<LoadedJob> Load(std::string_view fileName, Volume volume) {
+std::optional<LoadedJob> LoadFromFile(std::string_view fileName, Volume volume) {
   const Result<Bytes> bytes = VolumeFolder(volume).Read(fileName);
   return bytes ? ReadJob(*bytes) : std::nullopt;
 }
@@ -32,7 +32,7 @@ ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, 
       file(std::move(jobFile)),
       logger(container, file, surroundings),
       grid(container, logger),
-      typeVisible(container.types.size(), true),
+      isFeatureTypeVisible(container.types.size(), true),
       claim_(OpenFileOnVolume(file.name, file.volume)) {}
 
 const FeatureType* ActiveJob::FindTypeOf(std::optional<FeatureId> id) const {
@@ -43,7 +43,7 @@ const FeatureType* ActiveJob::FindTypeOf(std::optional<FeatureId> id) const {
 JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {
   CloseJob();
   const Volume volume = GetStorageVolume();
-  std::optional<LoadedJob> library = Load(libraryFileName, volume);
+  std::optional<LoadedJob> library = LoadFromFile(libraryFileName, volume);
   if (!library) return JobOutcome::CannotRead;
 
   JobContainer& container = library->container;
@@ -63,7 +63,7 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
 JobOutcome JobStore::OpenJob(std::string_view fileName) {
   CloseJob();
   const Volume volume = GetStorageVolume();
-  std::optional<LoadedJob> loaded = Load(fileName, volume);
+  std::optional<LoadedJob> loaded = LoadFromFile(fileName, volume);
   if (!loaded) return JobOutcome::CannotRead;
   Adopt(BaseNameOf(fileName), std::move(loaded->container),
         {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});

@@ -35,7 +35,7 @@ struct ActiveJob {
   std::optional<FeatureId> selectedFeature;
   std::optional<FeatureId> pendingLogFeature;
   std::optional<FeatureId> lastEndedFeature;
-  std::vector<bool> typeVisible;
+  std::vector<bool> isFeatureTypeVisible;
 
  private:
   Result<File> claim_;  ///< keeps the file in use, out of a host's reach, also while it is not open for logging

@@ -28,7 +28,7 @@ constexpr Point kLabelBesideVertex{2, -8};
 constexpr int kPickPixels = 4;
 
 bool IsShown(const ActiveJob& job, const FeatureIndexEntry& feature) {
-  return feature.geometry && job.typeVisible[feature.typeIndex];
+  return feature.geometry && job.isFeatureTypeVisible[feature.typeIndex];
 }
 
 Point PixelOf(JobVertex vertex, const GridProjection& projection) {
@@ -68,7 +68,7 @@ void DrawFeatureLabel(MapPainter& painter, const FeatureGeometry& geometry, cons
   const std::string_view name = TrimRight(type.name);
   const MapTextStyle style{type.labelFont == 0 ? map_font::LargeLabel : map_font::Label, ColourOf(type),
                            TextBacking::Halo};
-  const Point offset = geometry.Shape() == FeatureShape::Point
+  const Point offset = geometry.GetKind() == FeatureShape::Point
                            ? Point{-TextWidth(name, style.font) / 2, -kLabelAbovePoint}
                            : kLabelBesideVertex;
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
@@ -125,7 +125,7 @@ void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointI
   for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
     if (!IsShown(job, feature) || !IsGeometryVisible(*feature.geometry, projection)) continue;
     const FeatureType& type = job.container.TypeOf(feature);
-    if (feature.geometry->Shape() == FeatureShape::Point) {
+    if (feature.geometry->GetKind() == FeatureShape::Point) {
       const Point pixel = PixelOf(feature.geometry->LastPart().vertices.front(), projection);
       if (!IsInMapArea(pixel)) continue;
       icons.DrawWaypointIcon(painter, pixel, FeatureIcon(type, feature.updated));
@@ -154,7 +154,7 @@ void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel) {
   double nearest = tolerance + 1;
   for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
     if (!IsShown(job, feature)) continue;
-    if (feature.geometry->Shape() != FeatureShape::Point) {
+    if (feature.geometry->GetKind() != FeatureShape::Point) {
       if (!point && HitTestFeature(*feature.geometry, at, tolerance)) line = feature.id;
     } else if (const double distance = BlockDistance(feature.geometry->LastPart().vertices.front(), at);
                distance < nearest) {

@@ -15,7 +15,7 @@ constexpr Rect kOkButton{69, 271, 170, 299};
 
 OffsetEntryScreen::OffsetEntryScreen()
     : JobScreen(TextId::Offset, TitleButton::Back), unit_(UnitsOf(ReadSettings(setting::DistanceUnit)).small) {
-  const auto [point, line] = job_.logger.GetOffsets();
+  const auto [point, line] = job_.logger.GetCurrentOffsetRecord();
   if (job_.FindTypeOf(job_.logger.GetCurrentFeature())->HasVertices()) {
     side_ = &Add<ComboBox>(AddCaption(0, TextId::Direction),
                            std::vector<ComboItem>{{TextId::Left, kLeftSide}, {TextId::Right, kRightSide}},
@@ -42,13 +42,13 @@ Rect OffsetEntryScreen::AddCaption(int row, TextId caption) {
 void OffsetEntryScreen::Store() {
   const double horizontal = horizontal_->Value() / unit_.perMetre;
   const double vertical = vertical_->Value() / unit_.perMetre;
-  JobLogger::Offsets offsets = job_.logger.GetOffsets();
+  JobLogger::Offsets offsets = job_.logger.GetCurrentOffsetRecord();
   if (side_) {
     offsets.line = {static_cast<std::int16_t>(side_->SelectedId()), horizontal, vertical};
   } else {
     offsets.point = {bearing_->Value(), horizontal, vertical};
   }
-  job_.logger.SetOffsets(offsets);
+  job_.logger.SetCurrentOffsetRecord(offsets);
   Destroy();
 }
 

@@ -79,7 +79,7 @@ void ApplyChartLevels(std::vector<LayerRecord>& layers) {
 
 }  // namespace
 
-Result<MapLayers> ReadLayerLines(const MapConfig& map) {
+Result<MapLayers> ReadLayerColours(const MapConfig& map) {
   MapLayers result;
   Result<void> read = AppendLayers(map.profile, map.OwnLayers().count, result.layers);
   if (read) read = AppendLayers(map.poiProfile, map.poiLayers.count, result.layers);

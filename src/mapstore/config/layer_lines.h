@@ -20,7 +20,7 @@ struct MapLayers {
 };
 
 /// All that a map's configuration says of its layers. Fails when a layer has no line.
-Result<MapLayers> ReadLayerLines(const MapConfig& map);
+Result<MapLayers> ReadLayerColours(const MapConfig& map);
 
 /// The classes of points, areas and lines that get no label.
 class LabelRulesTable {

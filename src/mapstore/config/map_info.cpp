@@ -125,7 +125,7 @@ void MapInfo::UpdateVisibility(const MapRect& view, int level) {
   }
 }
 
-std::optional<IndexRange> MapInfo::LayersOfPass(DrawPass pass) const {
+std::optional<IndexRange> MapInfo::BeginDrawPass(DrawPass pass) const {
   const std::array ranges{drawGroups.ordinary, drawGroups.symbols, drawGroups.boxes, IndexRange()};
   const IndexRange range = ranges[static_cast<std::size_t>(pass)];
   if (!LayersAreDrawn() || range.count == 0) return std::nullopt;

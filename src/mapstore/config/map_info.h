@@ -84,7 +84,7 @@ struct MapInfo {
   bool IsActiveAtLevel(int level) const;
   bool LayersAreDrawn() const { return drawState == MapDrawing::BaseMap || drawState == MapDrawing::Drawn; }
   /// The stretch of the draw order to draw in a pass; nothing when there is none or the layers are not drawn.
-  std::optional<IndexRange> LayersOfPass(DrawPass pass) const;
+  std::optional<IndexRange> BeginDrawPass(DrawPass pass) const;
 };
 
 /// Fills in what the map's own profile says. False, leaving it not loaded, for a regional map without a bounding box.

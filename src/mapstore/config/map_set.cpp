@@ -17,7 +17,7 @@ std::optional<MapRect> ParseRect(FieldCursor fields) {
   return MapRect{{left, top}, {right, bottom}};
 }
 
-Result<ViewSetup> ReadViewSetup(const MapConfig& main) {
+Result<ViewSetup> ReadTransform(const MapConfig& main) {
   ViewSetup view{.metricInfo = main.profile.GetFields(kTransform, "METRICINFO").NextDouble(),
                  .initialView = ParseRect(main.profile.GetFields(kTransform, "INITIAL_CENTER"))};
   if (view.metricInfo <= 0) return Failure{main.name + " has no METRICINFO above 0"};
@@ -32,7 +32,7 @@ Result<ViewSetup> ReadViewSetup(const MapConfig& main) {
 
 Result<void> ReadLayers(const MapConfigSet& configs, MapSet& set) {
   for (const MapConfig& config : configs) {
-    Result<MapLayers> read = ReadLayerLines(config);
+    Result<MapLayers> read = ReadLayerColours(config);
     if (!read) return read.Error();
     set.maps.push_back({.layers = config.layers, .greyOnly = read->greyOnly, .hasOwnColours = read->hasOwnColours});
     std::ranges::move(read->layers, std::back_inserter(set.layers));
@@ -93,8 +93,8 @@ void DescribeMaps(const MapConfigSet& configs, MapSet& set) {
     if (!ReadMapInfo(config, set.maps[config.mapIndex])) break;
   }
   for (const MapInfo& map : set.maps | std::views::take(kMapsWithNotices)) {
-    std::ranges::copy(map.notices | std::views::take(kMostNotices - set.notices.size()),
-                      std::back_inserter(set.notices));
+    std::ranges::copy(map.notices | std::views::take(kMostNotices - set.mapDataNotices.size()),
+                      std::back_inserter(set.mapDataNotices));
   }
   const std::optional<MapRect> bounds = GetBoundRect(configs);
   set.extents = bounds ? *bounds : UnionOfLayers(*set.databases);
@@ -147,7 +147,7 @@ void ReadPoiIcons(const MapConfigSet& configs, MapSet& set) {
 Result<MapSet> LoadMapSet(std::string_view mainConfig) {
   Result<MapConfigSet> configs = OpenMapConfigSet(mainConfig);
   if (!configs) return configs.Error();
-  Result<ViewSetup> view = ReadViewSetup(configs->front());
+  Result<ViewSetup> view = ReadTransform(configs->front());
   if (!view) return view.Error();
 
   MapSet set;

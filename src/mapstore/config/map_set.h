@@ -45,7 +45,7 @@ struct MapSet {
   ViewSetup view;
   MapRect extents;
   /// The owners of the data of the first two maps, in at most nine lines, to be shown at start-up.
-  std::vector<std::string> notices;
+  std::vector<std::string> mapDataNotices;
   ProfileFile mainProfile;  ///< For the keys that others read, such as those of the relief.
 
   std::vector<SearchGroup> searchGroups;

@@ -7,7 +7,7 @@ namespace {
 
 /// In the order of the symbols' numbers.
 // clang-format off
-constexpr std::array<std::string_view, kNamedSymbolCount> kSymbolNames = {
+constexpr std::array<std::string_view, kNamedSymbolCount> kSymbolNameTable = {
     "DEFAULT", "BOX", "HOUSE", "AERIAL", "AIRPORTS", "AMUSEMENT", "ATM", "AUTO_REPAIR", "BOATING", "CAMPS", "EXIT",
     "FIRST_AID", "FIXED_NAV_AID", "FLOAT_BUOY", "FUEL", "GARDENS", "GOLF_COURSES", "HOTEL", "HUNT_FISH", "LARGE_CITIES",
     "LIGHT_HOUSE", "MAJOR_CITIES", "MARINA", "MEDIUM_CITIES", "MUSEUM", "OBSTRUCTION", "PARKS", "RESORT", "RESTUARANTS",
@@ -22,12 +22,14 @@ constexpr std::array<std::string_view, kNamedSymbolCount> kSymbolNames = {
 
 }  // namespace
 
-std::string_view SymbolName(std::uint8_t symbol) { return symbol < kSymbolNames.size() ? kSymbolNames[symbol] : ""; }
+std::string_view SymbolName(std::uint8_t symbol) {
+  return symbol < kSymbolNameTable.size() ? kSymbolNameTable[symbol] : "";
+}
 
 std::uint8_t SymbolNumber(std::string_view name) {
   if (name.empty()) return kEmptySymbol;
-  const auto found = std::ranges::find(kSymbolNames, name);
-  return found == kSymbolNames.end() ? 0 : static_cast<std::uint8_t>(found - kSymbolNames.begin());
+  const auto found = std::ranges::find(kSymbolNameTable, name);
+  return found == kSymbolNameTable.end() ? 0 : static_cast<std::uint8_t>(found - kSymbolNameTable.begin());
 }
 
 PoiIconTable ReadPoiIconTable(const ProfileFile& poiProfile) {

@@ -25,7 +25,7 @@ MemberName::MemberName(std::string_view name) : baseName(name.substr(0, name.fin
   if (baseName.size() < name.size()) extension = name.substr(baseName.size() + 1);
 }
 
-std::optional<ContainerDirectory> ContainerDirectory::Decode(ByteSpan start, std::uint64_t fileSize) {
+std::optional<ContainerDirectory> ContainerDirectory::ReadContainerDirectory(ByteSpan start, std::uint64_t fileSize) {
   ByteReader in(start, ByteOrder::Little);
   const std::size_t memberCount = in.U32();
   const std::size_t tableSize = in.U32();

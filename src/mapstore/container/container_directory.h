@@ -43,7 +43,7 @@ class ContainerDirectory {
 
   /// `start` is the beginning of a container of `fileSize` bytes: `kMaxStoredSize` bytes, or all there are. Nothing
   /// when the counts are out of bounds, a name is not terminated or a member does not lie inside the file.
-  static std::optional<ContainerDirectory> Decode(ByteSpan start, std::uint64_t fileSize);
+  static std::optional<ContainerDirectory> ReadContainerDirectory(ByteSpan start, std::uint64_t fileSize);
 
   /// The first member of that name, in either case; null when there is none.
   const ContainerDirEntry* FindMember(std::string_view name) const;

@@ -12,7 +12,7 @@ constexpr std::size_t kLongestDefaultName = 11;
 /// Volume numbers above this, like the internal memory's, have no range of their own.
 constexpr Volume kLastNumberedVolume{3};
 
-std::vector<MapCatalogEntry> ListOnAllVolumes(std::string_view pattern) {
+std::vector<MapCatalogEntry> BuildMapCatalog(std::string_view pattern) {
   std::vector<MapCatalogEntry> entries;
   for (const Volume volume : kStorageVolumes) {
     std::ranges::move(ListMatchingFiles(volume, pattern), std::back_inserter(entries));
@@ -31,7 +31,7 @@ MapCatalog::VolumeRange MapCatalog::RangeOf(Volume volume) const {
 }
 
 const MapCatalog& MapCatalogs::ListDetailMaps() {
-  std::vector<MapCatalogEntry> entries = ListOnAllVolumes("*.IMI");
+  std::vector<MapCatalogEntry> entries = BuildMapCatalog("*.IMI");
   defaultBaseMapName_ = kDefaultBaseMapName;
   for (const MapCatalogEntry& entry : entries) {
     if (IsBaseMap(entry)) defaultBaseMapName_ = entry.name.substr(0, kLongestDefaultName);
@@ -40,6 +40,6 @@ const MapCatalog& MapCatalogs::ListDetailMaps() {
   return detailMaps_ = MapCatalog(std::move(entries));
 }
 
-const MapCatalog& MapCatalogs::ListBaseMaps() { return baseMaps_ = MapCatalog(ListOnAllVolumes("*.VXB")); }
+const MapCatalog& MapCatalogs::ListBaseMaps() { return baseMaps_ = MapCatalog(BuildMapCatalog("*.VXB")); }
 
 }  // namespace plotvista

@@ -4,7 +4,7 @@
 
 namespace plotvista {
 
-std::size_t MemberHandle::ReadAt(std::uint64_t offset, MutableByteSpan buffer) const {
+std::size_t MemberHandle::ReadMember(std::uint64_t offset, MutableByteSpan buffer) const {
   if (offset >= size_) return 0;
   return file_->ReadAt(start_ + offset, buffer.first(std::min<std::uint64_t>(buffer.size(), size_ - offset)));
 }
@@ -14,7 +14,7 @@ std::optional<MapContainer> MapContainer::Open(File file) {
   start.resize(file.ReadAt(0, start));
   MapContainer container;
   container.fileSize_ = file.Size();
-  std::optional<ContainerDirectory> directory = ContainerDirectory::Decode(start, container.fileSize_);
+  std::optional<ContainerDirectory> directory = ContainerDirectory::ReadContainerDirectory(start, container.fileSize_);
   if (!directory) return std::nullopt;
   container.directory_ = std::move(*directory);
   container.file_ = std::make_shared<File>(std::move(file));

@@ -20,7 +20,7 @@ class MemberHandle {
 
   std::uint32_t Size() const { return size_; }
   /// The number of bytes read: fewer than asked for at the member's end and on an error.
-  std::size_t ReadAt(std::uint64_t offset, MutableByteSpan buffer) const;
+  std::size_t ReadMember(std::uint64_t offset, MutableByteSpan buffer) const;
 
  private:
   std::shared_ptr<const File> file_;

@@ -18,7 +18,7 @@ void MapFile::Close() {
 std::uint32_t MapFile::Size() { return Usable() ? member_->Size() : 0; }
 
 bool MapFile::ReadAt(std::uint64_t offset, MutableByteSpan buffer) {
-  failed_ = !Usable() || member_->ReadAt(offset, buffer) != buffer.size();
+  failed_ = !Usable() || member_->ReadMember(offset, buffer) != buffer.size();
   return !failed_;
 }
 

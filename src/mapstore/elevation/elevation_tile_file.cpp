@@ -56,7 +56,7 @@ ElevationTileFile::ElevationTileFile(MemberHandle member, const ElevationFileHea
 std::optional<ElevationTileFile> ElevationTileFile::Open(std::string_view name) {
   const std::optional<MemberHandle> member = OpenMember(name);
   std::array<std::uint8_t, ElevationFileHeader::kSize> bytes{};
-  if (!member || member->ReadAt(0, bytes) != bytes.size()) return std::nullopt;
+  if (!member || member->ReadMember(0, bytes) != bytes.size()) return std::nullopt;
   const std::optional<ElevationFileHeader> header = ParseHeader(bytes);
   if (!header) return std::nullopt;
   return ElevationTileFile(*member, *header);
@@ -65,13 +65,13 @@ std::optional<ElevationTileFile> ElevationTileFile::Open(std::string_view name) 
 std::optional<Bytes> ElevationTileFile::ReadTileStream(std::int64_t column, std::int64_t row) const {
   const std::uint64_t index = (row - tiles_.y0) * header_.columns + (column - tiles_.x0);
   std::array<std::uint8_t, ElevationFileHeader::kDirectoryEntrySize> entry{};
-  if (member_.ReadAt(header_.directoryOffset + index * entry.size(), entry) != entry.size()) return std::nullopt;
+  if (member_.ReadMember(header_.directoryOffset + index * entry.size(), entry) != entry.size()) return std::nullopt;
 
   ByteReader in(entry, ByteOrder::Little);
   const std::uint32_t offset = in.U32();
   Bytes stream(in.U16());
   Bytes compressed(in.U16());
-  if (member_.ReadAt(offset, compressed) != compressed.size()) return std::nullopt;
+  if (member_.ReadMember(offset, compressed) != compressed.size()) return std::nullopt;
   if (HuffmanExpandTile(compressed, stream) != stream.size()) return std::nullopt;
   return stream;
 }

@@ -8,7 +8,7 @@ namespace {
 constexpr int kBitsPerByte = 8;
 
 struct IconDescriptor {
-  MapIcon icon;
+  IconBitmap icon;
   std::uint32_t imageOffset = 0;
   std::uint32_t maskOffset = 0;
 };
@@ -31,7 +31,7 @@ IconDescriptor DecodeDescriptor(ByteSpan bytes) {
 
 }  // namespace
 
-std::optional<std::size_t> MapIcon::StoredSize() const {
+std::optional<std::size_t> IconBitmap::StoredSize() const {
   const bool knownDepth = bitsPerPixel <= kBitsPerByte && std::has_single_bit(static_cast<unsigned>(bitsPerPixel));
   if (width <= 0 || height <= 0 || bitsPerPixel <= 0 || !knownDepth) return std::nullopt;
   const std::size_t columnSize = (static_cast<std::size_t>(height) * bitsPerPixel + kBitsPerByte - 1) / kBitsPerByte;
@@ -49,13 +49,13 @@ std::optional<IconSetReader> IconSetReader::Open(MemberHandle source) {
   const std::optional<Bytes> index = reader.Read(kHeaderSize, count * kIndexEntrySize);
   if (!index) return std::nullopt;
   for (ByteReader in(*index, ByteOrder::Little); in.Remaining() > 0;) {
-    in.Skip(sizeof(MapIcon::id));
+    in.Skip(sizeof(IconBitmap::id));
     reader.descriptorOffsets_.push_back(in.U32());
   }
   return reader;
 }
 
-std::optional<MapIcon> IconSetReader::ReadIcon(int position) const {
+std::optional<IconBitmap> IconSetReader::ReadIcon(int position) const {
   if (position < 0 || position >= std::ssize(descriptorOffsets_)) return std::nullopt;
   const std::optional<Bytes> descriptor = Read(descriptorOffsets_[position], kDescriptorSize);
   if (!descriptor) return std::nullopt;
@@ -74,7 +74,7 @@ std::optional<MapIcon> IconSetReader::ReadIcon(int position) const {
 std::optional<Bytes> IconSetReader::Read(std::uint64_t offset, std::uint64_t size) const {
   if (offset + size > source_.Size()) return std::nullopt;
   Bytes bytes(size);
-  if (source_.ReadAt(offset, bytes) != size) return std::nullopt;
+  if (source_.ReadMember(offset, bytes) != size) return std::nullopt;
   return bytes;
 }
 

@@ -11,7 +11,7 @@
 namespace plotvista {
 
 /// A symbol bitmap. The pixels are colour slots, stored column by column; each column is padded to whole bytes.
-struct MapIcon {
+struct IconBitmap {
   static constexpr std::size_t kMaxBytes = 512;
 
   std::int32_t id = 0;
@@ -24,7 +24,7 @@ struct MapIcon {
   /// The size that the sides and depth give to image and mask; nothing when no icon can have them.
   std::optional<std::size_t> StoredSize() const;
 
-  bool operator==(const MapIcon&) const = default;
+  bool operator==(const IconBitmap&) const = default;
 };
 
 /// An icon set (".ics"). Only its index is held in memory; docs/map-formats.md has the layout.
@@ -40,7 +40,7 @@ class IconSetReader {
   static std::optional<IconSetReader> Open(MemberHandle source);
 
   /// The icon at `position` in the index; nothing when there is none, it has no image or it is damaged.
-  std::optional<MapIcon> ReadIcon(int position) const;
+  std::optional<IconBitmap> ReadIcon(int position) const;
 
  private:
   explicit IconSetReader(MemberHandle source) : source_(std::move(source)) {}

@@ -13,7 +13,7 @@ bool IconSets::Open(IconSetKind kind, std::optional<MemberHandle> source) {
   return true;
 }
 
-std::optional<MapIcon> IconSets::ReadIcon(IconSetKind kind, int position) const {
+std::optional<IconBitmap> IconSets::ReadMapIcon(IconSetKind kind, int position) const {
   const auto reader = readers_.find(kind);
   if (reader == readers_.end()) return std::nullopt;
   return reader->second.ReadIcon(position);
@@ -23,8 +23,8 @@ bool OpenIconSetFile(IconSetKind kind, std::string_view name) {
   return IconSets::Instance().Open(kind, OpenMapSourceFile(name));
 }
 
-std::optional<MapIcon> ReadIconImage(IconSetKind kind, int position) {
-  return IconSets::Instance().ReadIcon(kind, position);
+std::optional<IconBitmap> ReadIconImage(IconSetKind kind, int position) {
+  return IconSets::Instance().ReadMapIcon(kind, position);
 }
 
 }  // namespace plotvista

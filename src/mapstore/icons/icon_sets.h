@@ -18,7 +18,7 @@ class IconSets : public Singleton<IconSets> {
   bool Open(IconSetKind kind, std::optional<MemberHandle> source);
   void Close(IconSetKind kind) { readers_.erase(kind); }
 
-  std::optional<MapIcon> ReadIcon(IconSetKind kind, int position) const;
+  std::optional<IconBitmap> ReadMapIcon(IconSetKind kind, int position) const;
 
  private:
   std::map<IconSetKind, IconSetReader> readers_;
@@ -28,6 +28,6 @@ class IconSets : public Singleton<IconSets> {
 bool OpenIconSetFile(IconSetKind kind, std::string_view name);
 
 /// Nothing when no such set is open or it has no usable icon at `position`; the caller then draws a built-in symbol.
-std::optional<MapIcon> ReadIconImage(IconSetKind kind, int position);
+std::optional<IconBitmap> ReadIconImage(IconSetKind kind, int position);
 
 }  // namespace plotvista

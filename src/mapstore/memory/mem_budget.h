@@ -37,7 +37,7 @@ class MemBudget : public Singleton<MemBudget> {
   void UnregisterPurgeCallbacks(PurgeableCache& cache);
 
   /// Asks the caches, the newest first, until `wanted` bytes are free.
-  void Purge(std::size_t wanted);
+  void MemBudgetPurge(std::size_t wanted);
 
  private:
   template <typename T>
@@ -45,11 +45,11 @@ class MemBudget : public Singleton<MemBudget> {
 
   /// Zeroed; null when the heap refuses even after a purge.
   void* Allocate(std::size_t size);
-  void Free(void* block, std::size_t size);
+  void MemBudgetFree(void* block, std::size_t size);
 
   std::size_t limit_ = kDefaultLimit;
   std::size_t inUse_ = 0;
-  std::vector<PurgeableCache*> caches_;
+  std::vector<PurgeableCache*> purgeCallbackTable_;
 };
 
 /// An array of plain values that counts against the memory budget while it lives.
@@ -72,7 +72,7 @@ class BudgetArray {
     return *this;
   }
   ~BudgetArray() {
-    if (items_) MemBudget::Instance().Free(items_, SizeInBytes());
+    if (items_) MemBudget::Instance().MemBudgetFree(items_, SizeInBytes());
   }
 
   /// False when nothing was allocated.

@@ -21,12 +21,12 @@ std::string ReadObjectName(ByteReader& in) {
 }
 
 /// Reads nothing, and fails, when the record cannot be had.
-ByteReader CurrentRecord(DbCursor& cursor) { return {cursor.ReadCurrentRecord().value, ByteOrder::Little}; }
+ByteReader CurrentRecord(DbCursor& cursor) { return {cursor.DbReadCurrentRecord().value, ByteOrder::Little}; }
 
 std::vector<PoiSubcategory> ReadSubcategories(DbCursor& cursor, int set) {
   std::vector<PoiSubcategory> subcategories;
-  if (cursor.SetOwnerToCurrent(set) != DbStatus::Ok) return subcategories;
-  while (subcategories.size() < kMostCategories && cursor.FindNextMember(set) == DbStatus::Ok) {
+  if (cursor.DbSetOwnerToCurrent(set) != DbStatus::Ok) return subcategories;
+  while (subcategories.size() < kMostCategories && cursor.DbFindNextMember(set) == DbStatus::Ok) {
     ByteReader in = CurrentRecord(cursor);
     subcategories.push_back({ReadObjectName(in)});
   }
@@ -42,8 +42,8 @@ std::vector<PoiCategory> ReadCategories(RecordDb& database, int tableNumber) {
 
   std::vector<PoiCategory> categories;
   DbCursor cursor(database);
-  for (DbStatus status = cursor.FindFirstRecord(set->ownerRecord);
-       status == DbStatus::Ok && categories.size() < kMostCategories; status = cursor.FindNextRecord()) {
+  for (DbStatus status = cursor.DbFindFirstRecord(set->ownerRecord);
+       status == DbStatus::Ok && categories.size() < kMostCategories; status = cursor.DbFindNextRecord()) {
     ByteReader in = CurrentRecord(cursor);
     std::string name = ReadObjectName(in);
     if (in.U16() != tableNumber || !in.Ok()) continue;
@@ -73,20 +73,20 @@ std::uint8_t SearchTable::File() const {
 
 bool SearchTable::MoveTo(std::uint32_t featureId) {
   // Layer files use the top byte of an id as the feature's type, so only the slot is taken from it.
-  const DbAddress address{File(), DbAddress::Unpack(featureId).slot};
-  return cursor_.SetCurrentRecord(address) == DbStatus::Ok;
+  const DbAddress address{File(), DbAddress::DbSplitAddress(featureId).slot};
+  return cursor_.DbSetCurrentRecord(address) == DbStatus::Ok;
 }
 
 std::optional<std::string> SearchTable::ReadName(std::uint32_t featureId) {
   if (!MoveTo(featureId)) return std::nullopt;
-  const DbResult<Bytes> field = cursor_.ReadCurrentField(number_, 0);
+  const DbResult<Bytes> field = cursor_.DbReadCurrentField(number_, 0);
   if (!field) return std::nullopt;
   ByteReader in(field.value, ByteOrder::Little);
   return ReadObjectName(in);
 }
 
 std::uint32_t SearchTable::RecordCount() {
-  const DbResult<std::uint32_t> next = database_->NextSlot(File());
+  const DbResult<std::uint32_t> next = database_->DbNextSlot(File());
   return next ? next.value - 1 : 0;
 }
 

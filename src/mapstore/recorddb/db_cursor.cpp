@@ -20,7 +20,7 @@ DbCursor::DbCursor(RecordDb& database) : database_(&database), sets_(Dictionary(
 }
 
 DbResult<DbCursor::Record> DbCursor::ReadRecord(DbAddress address) {
-  const DbResult<ByteSpan> slot = database_->GetSlot(address);
+  const DbResult<ByteSpan> slot = database_->DbGetSlot(address);
   if (!slot) return slot.status;
   const int type = ReaderAt(slot.value, 0).I16();
   if (type < 0) return DbStatus::Deleted;
@@ -33,30 +33,30 @@ DbResult<DbCursor::Record> DbCursor::ReadCurrent() {
   return ReadRecord(current_);
 }
 
-DbStatus DbCursor::SetCurrentRecord(DbAddress address) {
+DbStatus DbCursor::DbSetCurrentRecord(DbAddress address) {
   const DbStatus status = address ? ReadRecord(address).status : DbStatus::Ok;
   if (status == DbStatus::Ok) current_ = address;
   if (status == DbStatus::Deleted) current_ = {};
   return status;
 }
 
-DbResult<int> DbCursor::GetCurrentRecordType() {
+DbResult<int> DbCursor::DbGetCurrentRecordType() {
   const DbResult<Record> record = ReadCurrent();
   if (record.status == DbStatus::Deleted) current_ = {};
   if (!record) return record.status;
   return record.value.type;
 }
 
-DbResult<ByteSpan> DbCursor::ReadCurrentRecord() {
+DbResult<ByteSpan> DbCursor::DbReadCurrentRecord() {
   const DbResult<Record> record = ReadCurrent();
   if (!record) return record.status;
   const auto& [type, slot] = record.value;
-  if (ReaderAt(slot, sizeof(std::int16_t)).U32() != current_.Pack()) return DbStatus::BadAddress;
+  if (ReaderAt(slot, sizeof(std::int16_t)).U32() != current_.DbMakeAddress()) return DbStatus::BadAddress;
   const DbRecordDesc& description = Dictionary().records[type];
   return slot.first(description.slotLength).subspan(description.dataOffset);
 }
 
-DbResult<Bytes> DbCursor::ReadCurrentField(int recordType, int field) {
+DbResult<Bytes> DbCursor::DbReadCurrentField(int recordType, int field) {
   const DbDictionary& dictionary = Dictionary();
   if (!IsRecordType(recordType) || field < 0 || field >= dictionary.records[recordType].fieldCount) {
     return DbStatus::BadField;
@@ -93,13 +93,13 @@ DbStatus DbCursor::ContinueScan(Direction direction) {
 
 DbStatus DbCursor::ScanFrom(Scan from, Direction direction) {
   const auto file = static_cast<std::uint8_t>(Dictionary().records[from.recordType].file);
-  const DbResult<std::uint32_t> end = database_->NextSlot(file);
+  const DbResult<std::uint32_t> end = database_->DbNextSlot(file);
   if (!end) return end.status;
 
   const int step = static_cast<int>(direction);
   const std::uint32_t start = from.slot == 0 && direction == Direction::Down ? end.value : from.slot;
   for (DbAddress address{file, start + step}; address.slot > 0 && address.slot < end.value; address.slot += step) {
-    const DbResult<ByteSpan> slot = database_->GetSlot(address);
+    const DbResult<ByteSpan> slot = database_->DbGetSlot(address);
     if (!slot) return slot.status;
     if (ReaderAt(slot.value, 0).I16() == from.recordType) {
       current_ = address;
@@ -110,7 +110,7 @@ DbStatus DbCursor::ScanFrom(Scan from, Direction direction) {
   return DbStatus::NotFound;
 }
 
-DbStatus DbCursor::SetRecordCursorToCurrent(int recordType) {
+DbStatus DbCursor::DbSetRecordCursorToCurrent(int recordType) {
   if (!IsRecordType(recordType) || Dictionary().records[recordType].file != current_.file) {
     return DbStatus::BadRecordType;
   }
@@ -118,16 +118,16 @@ DbStatus DbCursor::SetRecordCursorToCurrent(int recordType) {
   return DbStatus::Ok;
 }
 
-DbStatus DbCursor::SetOwnerToCurrent(int set) {
+DbStatus DbCursor::DbSetOwnerToCurrent(int set) {
   if (!IsSet(set)) return DbStatus::BadSet;
-  const DbResult<int> type = GetCurrentRecordType();
+  const DbResult<int> type = DbGetCurrentRecordType();
   if (!type) return type.status;
   if (type.value != Dictionary().sets[set].ownerRecord) return DbStatus::NotOwnerType;
   sets_[set] = {.owner = current_};
   return DbStatus::Ok;
 }
 
-DbResult<DbCursor::OwnerPointer> DbCursor::ReadOwnerPointer(int set) {
+DbResult<DbCursor::DbOwnerPointer> DbCursor::ReadOwnerPointer(int set) {
   if (!IsSet(set)) return DbStatus::BadSet;
   if (!sets_[set].owner) return DbStatus::NoCurrentOwner;
   const DbResult<Record> owner = ReadRecord(sets_[set].owner);
@@ -135,16 +135,16 @@ DbResult<DbCursor::OwnerPointer> DbCursor::ReadOwnerPointer(int set) {
   const DbSetDesc& description = Dictionary().sets[set];
   if (owner.value.type != description.ownerRecord) return DbStatus::OwnerOfWrongType;
   ByteReader in = ReaderAt(owner.value.slot, description.ownerPointerOffset);
-  return OwnerPointer{.memberCount = in.I32(), .firstMember = DbAddress::Unpack(in.U32())};
+  return DbOwnerPointer{.memberCount = in.I32(), .firstMember = DbAddress::DbSplitAddress(in.U32())};
 }
 
-DbStatus DbCursor::FindFirstMember(int set) {
-  const DbResult<OwnerPointer> pointer = ReadOwnerPointer(set);
+DbStatus DbCursor::DbFindFirstMember(int set) {
+  const DbResult<DbOwnerPointer> pointer = ReadOwnerPointer(set);
   return pointer ? MoveToMember(set, pointer.value.firstMember) : pointer.status;
 }
 
-DbStatus DbCursor::FindNextMember(int set) {
-  if (!IsSet(set) || !sets_[set].member) return FindFirstMember(set);
+DbStatus DbCursor::DbFindNextMember(int set) {
+  if (!IsSet(set) || !sets_[set].member) return DbFindFirstMember(set);
   const DbResult<Record> member = ReadRecord(sets_[set].member);
   if (!member) return member.status;
   const std::span<const DbMemberDesc> memberTypes = Dictionary().MembersOf(set);
@@ -152,25 +152,25 @@ DbStatus DbCursor::FindNextMember(int set) {
   if (memberType == memberTypes.end()) return DbStatus::NotMemberType;
 
   ByteReader in = ReaderAt(member.value.slot, memberType->memberPointerOffset);
-  if (DbAddress::Unpack(in.U32()) != sets_[set].owner) {
+  if (DbAddress::DbSplitAddress(in.U32()) != sets_[set].owner) {
     sets_[set].member = {};
     return DbStatus::MemberOfOtherOwner;
   }
   in.Skip(sizeof(std::uint32_t));  // The previous member.
-  return MoveToMember(set, DbAddress::Unpack(in.U32()));
+  return MoveToMember(set, DbAddress::DbSplitAddress(in.U32()));
 }
 
 DbStatus DbCursor::MoveToMember(int set, DbAddress member) {
   if (member) {
-    if (const DbResult<ByteSpan> slot = database_->GetSlot(member); !slot) return slot.status;
+    if (const DbResult<ByteSpan> slot = database_->DbGetSlot(member); !slot) return slot.status;
     current_ = member;
   }
   sets_[set].member = member;
   return member ? DbStatus::Ok : DbStatus::EndOfSet;
 }
 
-DbResult<int> DbCursor::CountMembers(int set) {
-  const DbResult<OwnerPointer> pointer = ReadOwnerPointer(set);
+DbResult<int> DbCursor::DbCountMembers(int set) {
+  const DbResult<DbOwnerPointer> pointer = ReadOwnerPointer(set);
   if (!pointer) return pointer.status == DbStatus::Deleted ? DbStatus::OwnerOfWrongType : pointer.status;
   return pointer.value.memberCount;
 }

@@ -16,29 +16,29 @@ class DbCursor {
   /// Starts on the system record, if there is one, which then owns its sets.
   explicit DbCursor(RecordDb& database);
 
-  DbAddress GetCurrentRecord() const { return current_; }
+  DbAddress DbGetCurrentRecord() const { return current_; }
   /// No address, or that of a deleted record, leaves no record current.
-  DbStatus SetCurrentRecord(DbAddress address);
+  DbStatus DbSetCurrentRecord(DbAddress address);
 
-  DbResult<int> GetCurrentRecordType();
+  DbResult<int> DbGetCurrentRecordType();
   /// Valid until the database is read again.
-  DbResult<ByteSpan> ReadCurrentRecord();
-  DbResult<Bytes> ReadCurrentField(int recordType, int field);
+  DbResult<ByteSpan> DbReadCurrentRecord();
+  DbResult<Bytes> DbReadCurrentField(int recordType, int field);
 
   /// Scans of one record type in slot order. After `NotFound` at either end, the next step starts over.
-  DbStatus FindFirstRecord(int recordType) { return StartScan(recordType, Direction::Up); }
-  DbStatus FindLastRecord(int recordType) { return StartScan(recordType, Direction::Down); }
-  DbStatus FindNextRecord() { return ContinueScan(Direction::Up); }
-  DbStatus FindPrevRecord() { return ContinueScan(Direction::Down); }
+  DbStatus DbFindFirstRecord(int recordType) { return StartScan(recordType, Direction::Up); }
+  DbStatus DbFindLastRecord(int recordType) { return StartScan(recordType, Direction::Down); }
+  DbStatus DbFindNextRecord() { return ContinueScan(Direction::Up); }
+  DbStatus DbFindPrevRecord() { return ContinueScan(Direction::Down); }
   /// The next scan step goes on from the current record.
-  DbStatus SetRecordCursorToCurrent(int recordType);
+  DbStatus DbSetRecordCursorToCurrent(int recordType);
 
   /// Walks of a set. After `EndOfSet`, the next step starts over. The chain of a damaged file can be a circle: stop
-  /// after `CountMembers` steps at the latest.
-  DbStatus SetOwnerToCurrent(int set);
-  DbStatus FindFirstMember(int set);
-  DbStatus FindNextMember(int set);
-  DbResult<int> CountMembers(int set);
+  /// after `DbCountMembers` steps at the latest.
+  DbStatus DbSetOwnerToCurrent(int set);
+  DbStatus DbFindFirstMember(int set);
+  DbStatus DbFindNextMember(int set);
+  DbResult<int> DbCountMembers(int set);
 
  private:
   enum class Direction { Up = 1, Down = -1 };
@@ -58,7 +58,7 @@ class DbCursor {
     ByteSpan slot;
   };
 
-  struct OwnerPointer {
+  struct DbOwnerPointer {
     int memberCount = 0;
     DbAddress firstMember;
   };
@@ -69,7 +69,7 @@ class DbCursor {
 
   DbResult<Record> ReadRecord(DbAddress address);
   DbResult<Record> ReadCurrent();
-  DbResult<OwnerPointer> ReadOwnerPointer(int set);
+  DbResult<DbOwnerPointer> ReadOwnerPointer(int set);
   DbStatus StartScan(int recordType, Direction direction);
   DbStatus ContinueScan(Direction direction);
   DbStatus ScanFrom(Scan from, Direction direction);

@@ -53,12 +53,12 @@ struct DbAddress {
   std::uint32_t slot = 0;
 
   /// As stored in files: the file number above the slot.
-  static constexpr DbAddress Unpack(std::uint32_t packed) {
+  static constexpr DbAddress DbSplitAddress(std::uint32_t packed) {
     return {static_cast<std::uint8_t>(packed >> kSlotBits), packed & kLastSlot};
   }
-  constexpr std::uint32_t Pack() const { return std::uint32_t{file} << kSlotBits | slot; }
+  constexpr std::uint32_t DbMakeAddress() const { return std::uint32_t{file} << kSlotBits | slot; }
 
-  explicit constexpr operator bool() const { return Pack() != 0; }
+  explicit constexpr operator bool() const { return DbMakeAddress() != 0; }
   bool operator==(const DbAddress&) const = default;
 };
 

@@ -15,8 +15,8 @@ namespace {
 constexpr std::size_t kFileHeaderSize = 12;
 
 /// Reads as much as there is; the rest of `buffer` stays as it was.
-DbStatus ReadAt(const MemberHandle& member, std::uint64_t offset, MutableByteSpan buffer) {
-  return member.ReadAt(offset, buffer) > 0 ? DbStatus::Ok : DbStatus::ReadFailed;
+DbStatus DbReadAt(const MemberHandle& member, std::uint64_t offset, MutableByteSpan buffer) {
+  return member.ReadMember(offset, buffer) > 0 ? DbStatus::Ok : DbStatus::ReadFailed;
 }
 
 DbStatus Inflate(ByteSpan stream, MutableByteSpan page) {
@@ -39,34 +39,34 @@ DbResult<std::unique_ptr<RecordDb>> RecordDb::Open(std::string_view name) {
   return std::unique_ptr<RecordDb>(new RecordDb(name, std::move(dictionary.value)));
 }
 
-DbResult<std::uint32_t> RecordDb::NextSlot(int file) {
+DbResult<std::uint32_t> RecordDb::DbNextSlot(int file) {
   if (file >= std::ssize(files_) || dictionary_.files[file].type != DbFileDesc::kDataFile) return DbStatus::BadAddress;
-  if (const DbStatus status = OpenFileForPages(file); status != DbStatus::Ok) return status;
+  if (const DbStatus status = DbOpenFileForPages(file); status != DbStatus::Ok) return status;
   return files_[file]->nextSlot;
 }
 
-DbResult<ByteSpan> RecordDb::GetSlot(DbAddress address) {
-  const DbResult<std::uint32_t> next = NextSlot(address.file);
+DbResult<ByteSpan> RecordDb::DbGetSlot(DbAddress address) {
+  const DbResult<std::uint32_t> next = DbNextSlot(address.file);
   if (!next) return next.status;
   if (address.slot == 0 || address.slot >= next.value) return DbStatus::BadAddress;
   return LocateSlot(address.file, address.slot);
 }
 
-DbStatus RecordDb::OpenFileForPages(int file) {
+DbStatus RecordDb::DbOpenFileForPages(int file) {
   if (files_[file]) return DbStatus::Ok;
   const DbFileDesc& description = dictionary_.files[file];
   const std::optional<MemberHandle> member = OpenMember(description.name);
   if (!member) return DbStatus::FileMissing;
 
   std::array<std::uint8_t, kFileHeaderSize> header{};
-  if (member->ReadAt(0, header) != header.size()) return DbStatus::ReadFailed;
+  if (member->ReadMember(0, header) != header.size()) return DbStatus::ReadFailed;
   ByteReader in(header, ByteOrder::Little);
   OpenFile opened{.member = *member};
   opened.isPageIndex = in.U32() == kDbPageIndexMark;
   opened.nextSlot = std::clamp(in.U32(), 1U, DbAddress::kLastSlot + 1);
 
   if (description.IsPacked()) {
-    if (const DbStatus status = OpenFileForPages(file + 1); status != DbStatus::Ok) return status;
+    if (const DbStatus status = DbOpenFileForPages(file + 1); status != DbStatus::Ok) return status;
     opened.packed = files_[file + 1]->isPageIndex;
   }
   files_[file] = std::move(opened);
@@ -88,7 +88,7 @@ DbResult<ByteSpan> RecordDb::LocateSlot(int file, std::uint32_t slot) {
 
 DbStatus RecordDb::ReadPage(int file, std::uint32_t page) {
   page_.assign(dictionary_.files[file].pageSize, 0);
-  return ReadAt(files_[file]->member, std::uint64_t{page} * page_.size(), page_);
+  return DbReadAt(files_[file]->member, std::uint64_t{page} * page_.size(), page_);
 }
 
 DbStatus RecordDb::ReadPackedPage(int file, std::uint32_t page) {
@@ -105,9 +105,9 @@ DbStatus RecordDb::ReadPackedPage(int file, std::uint32_t page) {
 
   // A page that zlib could not shrink is stored as it is, and marked by the complement of its offset.
   const MemberHandle& member = files_[file]->member;
-  if (offset < 0) return ReadAt(member, ~offset, MutableByteSpan(page_).first(length));
+  if (offset < 0) return DbReadAt(member, ~offset, MutableByteSpan(page_).first(length));
   packed_.assign(length, 0);
-  const DbStatus status = ReadAt(member, offset, packed_);
+  const DbStatus status = DbReadAt(member, offset, packed_);
   return status == DbStatus::Ok ? Inflate(packed_, page_) : status;
 }
 

@@ -24,10 +24,10 @@ class RecordDb {
   const DbDictionary& Dictionary() const { return dictionary_; }
 
   /// One more than the highest slot in use in a data file.
-  DbResult<std::uint32_t> NextSlot(int file);
+  DbResult<std::uint32_t> DbNextSlot(int file);
 
   /// The whole slot of a data file, valid until the next call.
-  DbResult<ByteSpan> GetSlot(DbAddress address);
+  DbResult<ByteSpan> DbGetSlot(DbAddress address);
 
  private:
   struct OpenFile {
@@ -39,7 +39,7 @@ class RecordDb {
 
   RecordDb(std::string_view name, DbDictionary dictionary);
 
-  DbStatus OpenFileForPages(int file);
+  DbStatus DbOpenFileForPages(int file);
   DbResult<ByteSpan> LocateSlot(int file, std::uint32_t slot);
   DbStatus ReadPage(int file, std::uint32_t page);
   DbStatus ReadPackedPage(int file, std::uint32_t page);

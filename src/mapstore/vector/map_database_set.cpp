@@ -51,7 +51,7 @@ bool MapDatabaseSet::BeginQuery(const MapQuerySpec& spec) {
   Query query{.spec = spec,
               .nextPosition = spec.firstPosition,
               .endPosition = spec.firstPosition + (wholeOrder ? available : std::min(spec.positionCount, available)),
-              .filter = spec.rect};
+              .featureFilter = spec.rect};
   if (!EnterNextMap(query) || !query.layerBegun) return false;
   query_ = query;
   return true;
@@ -71,7 +71,7 @@ bool MapDatabaseSet::EnterNextMap(Query& query) {
     const MapEntry& map = maps_[query.layer];
     if (!map.displayed) continue;
     query.layerBegun = map.database->BeginQuery(query.spec.rect, query.spec.mode);
-    query.filterBox = map.database->Header().frame.ToUnits(query.filter);
+    query.featureFilterBox = map.database->Header().frame.ToUnits(query.featureFilter);
     return true;
   }
   return false;
@@ -92,8 +92,8 @@ void MapDatabaseSet::EndQuery() {
 
 void MapDatabaseSet::SetFeatureFilter(const MapRect& rect) {
   if (!query_) return;
-  query_->filter = rect;
-  query_->filterBox = maps_[query_->layer].database->Header().frame.ToUnits(rect);
+  query_->featureFilter = rect;
+  query_->featureFilterBox = maps_[query_->layer].database->Header().frame.ToUnits(rect);
 }
 
 std::unique_ptr<FeatureReader> MapDatabaseSet::ReadFeature(const FeatureAddress& address) {

@@ -62,7 +62,7 @@ class MapDatabaseSet final : private PurgeableCache {
   void SetFeatureFilter(const MapRect& rect);
   /// Whether the box of the running query's current feature lies within the filter, so that it needs no clipping.
   bool IsInsideFilter(const FeatureReader& feature) const {
-    return query_ && query_->filterBox.Contains(feature.Box());
+    return query_ && query_->featureFilterBox.Contains(feature.Box());
   }
 
   /// Null when the address names no readable feature. May be called during a query.
@@ -85,8 +85,8 @@ class MapDatabaseSet final : private PurgeableCache {
     bool firstMapPending = true;
     /// False when someone else's query was running on the layer; that one must be left alone.
     bool layerBegun = false;
-    MapRect filter;
-    UnitBox filterBox;  ///< In the current layer's units.
+    MapRect featureFilter;
+    UnitBox featureFilterBox;  ///< In the current layer's units.
   };
 
   /// Begins the query on the next displayed layer; false when there is none.

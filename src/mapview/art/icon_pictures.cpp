@@ -5,7 +5,7 @@
 
 namespace plotvista {
 
-std::optional<Surface> IconPicture(const MapIcon& icon) {
+std::optional<Surface> IconPicture(const IconBitmap& icon) {
   const int depth = icon.bitsPerPixel;
   const std::optional<std::size_t> size = icon.StoredSize();
   if (!size || depth > 4 || icon.image.size() < *size) return std::nullopt;
@@ -25,7 +25,7 @@ std::optional<Surface> IconPicture(const MapIcon& icon) {
 }
 
 std::optional<Surface> ReadIconPicture(IconSetKind kind, int position) {
-  const std::optional<MapIcon> icon = IconSets::Exists() ? ReadIconImage(kind, position) : std::nullopt;
+  const std::optional<IconBitmap> icon = IconSets::Exists() ? ReadIconImage(kind, position) : std::nullopt;
   return icon ? IconPicture(*icon) : std::nullopt;
 }
 

@@ -8,7 +8,7 @@
 namespace plotvista {
 
 /// White is transparent in an icon that has a mask. Nothing for one of more than 4 bits a pixel, or with too few bytes.
-std::optional<Surface> IconPicture(const MapIcon& icon);
+std::optional<Surface> IconPicture(const IconBitmap& icon);
 
 /// Reads the icon from the open set of that kind.
 std::optional<Surface> ReadIconPicture(IconSetKind kind, int position);

@@ -51,7 +51,7 @@ class MapRenderer {
 
   void DrawMapPass(const MapInfo& map, DrawPass pass) {
     symbolLayersOff_ |= !world_.BaseMapOnly() && map.symbolLayersOff;
-    const std::optional<IndexRange> range = map.LayersOfPass(pass);
+    const std::optional<IndexRange> range = map.BeginDrawPass(pass);
     if (!range) return;
     if (std::exchange(reliefPending_, false) && world_.Relief()) {
       world_.Relief()->Draw(painter_, world_.View(), rect_, labels_.StreetNames());

@@ -54,7 +54,7 @@ TEST_F(GridTest, IsWalkedInASerpentine) {
   while (grid.HasUnvisitedPoints()) {
     grid.GoToNextGridPoint();
     const FeatureIndexEntry& target = *Job().container.features.Find(grid.GridTargetFeature());
-    order.push_back(Job().container.features.NumberOf(target) - 1);
+    order.push_back(Job().container.features.FindFeatureEntry(target) - 1);
     ASSERT_EQ(ToJobVertex(GetWaypoint(*GetTargetWaypoint())->position), target.geometry->Box().min);
     ASSERT_TRUE(Logger().ResumeFeature(target.id));
     Logger().EndFeature();
@@ -75,9 +75,9 @@ TEST_F(GridTest, ItsPointsAreNeverRepeated) {
 
 TEST_F(GridTest, OneThatWouldNotFitIsRefused) {
   EXPECT_FALSE(Job().grid.CanCreateGrid(kLight));
-  Job().container.memoryCount = 4'980'000 - 96 * 48;
+  Job().container.jobMemoryCount = 4'980'000 - 96 * 48;
   EXPECT_FALSE(Job().grid.CanCreateGrid(kSoilGrid));
-  --Job().container.memoryCount;
+  --Job().container.jobMemoryCount;
   EXPECT_TRUE(Job().grid.CanCreateGrid(kSoilGrid));
 }
 

@@ -27,7 +27,7 @@ TEST_F(JobLoggerTest, AWalkWithANestedPointAndADeletionReachesTheOffice) {
   WalkTo(30, 0);
   Begin(kLight, /*nested=*/true);
   Logger().SetValue(0, MenuValue{2});
-  Logger().SetOffsets({.point = {90, 3.5, -2}});
+  Logger().SetCurrentOffsetRecord({.point = {90, 3.5, -2}});
   WalkTo(30, 40);
   const Ecef lamp = GetCurrentFix()->ecef;
   ASSERT_TRUE(Logger().EndFeature());

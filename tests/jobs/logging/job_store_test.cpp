@@ -86,7 +86,7 @@ class NearlyFullJobTest : public JobFixture {
   void FillUpTo(std::uint64_t spare) {
     constexpr std::size_t kVertices = 999;
     Reopen();
-    const std::uint64_t room = job_memory::kLimit - spare - Job().container.memoryCount;
+    const std::uint64_t room = job_memory::kLimit - spare - Job().container.jobMemoryCount;
     Bytes file = ReadBytes(PathOf("JOB1.QPJ"));
     WriteJobRecord(FeatureMarker{static_cast<std::uint16_t>(Job().container.features.Count()), kRoad}, file);
     for (auto parts = room / (job_memory::kLinePart + kVertices * job_memory::kVertex); parts > 0; --parts) {
@@ -100,14 +100,14 @@ class NearlyFullJobTest : public JobFixture {
 
 TEST_F(NearlyFullJobTest, OpensAfterAnyNumberOfEdits) {
   FillUpTo(100'000);
-  const std::uint64_t count = Job().container.memoryCount;
+  const std::uint64_t count = Job().container.jobMemoryCount;
   const std::size_t parts = Feature(0).geometry->Parts().size();
   ASSERT_TRUE(Logger().ResumeFeature(Feature(0).id));
   Logger().SetValue(0, TextValue{"Coast Road"});
   ASSERT_TRUE(store_.CloseJob());
 
   ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
-  EXPECT_EQ(Job().container.memoryCount, count);
+  EXPECT_EQ(Job().container.jobMemoryCount, count);
   EXPECT_EQ(Feature(0).geometry->Parts().size(), parts);
   EXPECT_EQ(Logger().ReadFeatureRecords(Feature(0).id)[0], AttributeValue(TextValue{"Coast Road"}));
 }

@@ -48,12 +48,12 @@ TEST_F(JobScreensTest, OffsetsAreEnteredInTheSmallUnit) {
   Menu("Offset");
   FillIn({"0900", "032808", "+000000"});
   Button("OK");
-  EXPECT_NEAR(Job().logger.GetOffsets().point.horizontal, 10, 1e-3);
+  EXPECT_NEAR(Job().logger.GetCurrentOffsetRecord().point.horizontal, 10, 1e-3);
   Menu("Offset");
   Screen().ExpectTexts({"032.808"});
   FillIn({"1800"});
   Screen().Press(Key::Escape);
-  EXPECT_EQ(Job().logger.GetOffsets().point.bearing, 90);
+  EXPECT_EQ(Job().logger.GetCurrentOffsetRecord().point.bearing, 90);
 }
 
 TEST_F(JobScreensTest, OddDefinitionsOfALibraryCanStillBeEdited) {

@@ -58,7 +58,7 @@ TEST_F(MapSetTest, NumbersAndOrdersTheLayersOfSeveralMaps) {
   EXPECT_EQ(set.maps[0].drawGroups.boxes, (IndexRange{3, 1}));
   EXPECT_EQ(set.maps[1].drawGroups.symbols, (IndexRange{7, 2}));
   EXPECT_THAT(set.inspectionOrder, ElementsAre(7, 8, 0, 4, 6, 2, 3));
-  EXPECT_THAT(set.notices, ElementsAre("a", "b", "c", "d", "e", "f", "g", "h", "i"));
+  EXPECT_THAT(set.mapDataNotices, ElementsAre("a", "b", "c", "d", "e", "f", "g", "h", "i"));
 }
 
 TEST_F(MapSetTest, FallsBackWhereTheOrdersCannotBeUsed) {
@@ -141,7 +141,7 @@ TEST_F(MapSetTest, DrawsARegionalMapOnlyFromCloseAndWithin) {
   for (const auto& [map, x, level, state] : cases) {
     set.maps[map].UpdateVisibility({{x - 1, -46}, {x + 1, -45}}, level);
     EXPECT_EQ(set.maps[map].drawState, state) << map << " at " << x << ", level " << level;
-    EXPECT_EQ(set.maps[map].LayersOfPass(DrawPass::Ordinary).has_value(), state == Drawn || state == BaseMap);
+    EXPECT_EQ(set.maps[map].BeginDrawPass(DrawPass::Ordinary).has_value(), state == Drawn || state == BaseMap);
   }
 }
 

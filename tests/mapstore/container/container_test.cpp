@@ -96,9 +96,9 @@ TEST_F(Containers, ReadsStopAtTheMembersEnd) {
   test::MountContainer({TextMember("first", "12345"), TextMember("second", "67890")});
   Bytes buffer(4);
   const std::optional<MemberHandle> member = OpenMember("first");
-  EXPECT_EQ(member->ReadAt(3, buffer), 2u);
-  EXPECT_EQ(member->ReadAt(std::uint64_t(-1), buffer), 0u);
-  EXPECT_EQ(member->ReadAt(0, buffer), 4u);
+  EXPECT_EQ(member->ReadMember(3, buffer), 2u);
+  EXPECT_EQ(member->ReadMember(std::uint64_t(-1), buffer), 0u);
+  EXPECT_EQ(member->ReadMember(0, buffer), 4u);
 
   MapFile file("first");
   EXPECT_FALSE(file.ReadAt(2, buffer));

@@ -17,7 +17,7 @@ Bytes HandTypedSet() {
       "12304560 fff00ff0");
 }
 
-const MapIcon kHandTypedIcon{7, 2, 3, 4, {0x12, 0x30, 0x45, 0x60}, {0xFF, 0xF0, 0x0F, 0xF0}};
+const IconBitmap kHandTypedIcon{7, 2, 3, 4, {0x12, 0x30, 0x45, 0x60}, {0xFF, 0xF0, 0x0F, 0xF0}};
 
 class Icons : public testing::Test {
  protected:
@@ -25,7 +25,7 @@ class Icons : public testing::Test {
     test::MountContainer({{"test.ics", std::move(set)}, test::TextMember("after", std::string(1000, 'x'))});
     return OpenIconSetFile(IconSetKind::Waypoints, "test.ics");
   }
-  static std::optional<MapIcon> Read(int position) { return ReadIconImage(IconSetKind::Waypoints, position); }
+  static std::optional<IconBitmap> Read(int position) { return ReadIconImage(IconSetKind::Waypoints, position); }
 
   test::TestDevice device_;
   MapStore store_;
@@ -42,10 +42,10 @@ TEST_F(Icons, ReaderAndWriterAgreeWithAHandTypedSet) {
 }
 
 TEST_F(Icons, OfEveryDepthReadBack) {
-  const std::vector<MapIcon> icons = {{1, 13, 13, 4, Bytes(91, 1)},
-                                      {2, 9, 9, 1, Bytes(18, 2), Bytes(18, 3)},
-                                      {3, 5, 5, 2, Bytes(10, 4)},
-                                      {4, 16, 32, 8, Bytes(512, 5)}};
+  const std::vector<IconBitmap> icons = {{1, 13, 13, 4, Bytes(91, 1)},
+                                         {2, 9, 9, 1, Bytes(18, 2), Bytes(18, 3)},
+                                         {3, 5, 5, 2, Bytes(10, 4)},
+                                         {4, 16, 32, 8, Bytes(512, 5)}};
   ASSERT_TRUE(Open(*mkmap::EncodeIconSet(icons)));
   for (int i = 0; i < std::ssize(icons); ++i) EXPECT_EQ(Read(i), icons[i]);
 }
@@ -76,7 +76,7 @@ TEST_F(Icons, ThatAreDamagedAreRefused) {
 
 TEST_F(Icons, ComeFromAContainerThenTheCardThenTheInternalMemory) {
   const auto setWithId = [](int id) {
-    MapIcon icon = kHandTypedIcon;
+    IconBitmap icon = kHandTypedIcon;
     icon.id = id;
     return *mkmap::EncodeIconSet({&icon, 1});
   };

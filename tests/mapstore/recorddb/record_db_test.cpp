@@ -73,7 +73,7 @@ class RecordDbTest : public testing::Test {
   RecordDb& Database() { return *databases_.at(0); }
 
   static std::string Field(DbCursor& cursor, int field) {
-    return std::string(AsText(cursor.ReadCurrentField(kTown, field).value));
+    return std::string(AsText(cursor.DbReadCurrentField(kTown, field).value));
   }
 
  private:
@@ -85,45 +85,45 @@ class RecordDbTest : public testing::Test {
 TEST_F(RecordDbTest, ScansSkipDeletedRecordsAndStartOverAtTheEnd) {
   ASSERT_EQ(Open(HandMadeDatabase()), DbStatus::Ok);
   DbCursor cursor(Database());
-  EXPECT_EQ(cursor.FindNextRecord(), DbStatus::NoScanPosition);
-  EXPECT_EQ(cursor.FindFirstRecord(2), DbStatus::BadRecordType);
+  EXPECT_EQ(cursor.DbFindNextRecord(), DbStatus::NoScanPosition);
+  EXPECT_EQ(cursor.DbFindFirstRecord(2), DbStatus::BadRecordType);
 
-  ASSERT_EQ(cursor.FindFirstRecord(kTown), DbStatus::Ok);
+  ASSERT_EQ(cursor.DbFindFirstRecord(kTown), DbStatus::Ok);
   EXPECT_EQ(Field(cursor, 0), "Oslo");
   EXPECT_EQ(Field(cursor, 2), std::string("\x2F\0\0Oslo\0", 8));
-  EXPECT_EQ(cursor.ReadCurrentField(kTown, 3).status, DbStatus::BadField);
-  EXPECT_EQ(cursor.FindPrevRecord(), DbStatus::NotFound);
-  ASSERT_EQ(cursor.FindNextRecord(), DbStatus::Ok);
-  ASSERT_EQ(cursor.FindNextRecord(), DbStatus::Ok);
-  EXPECT_EQ(AsText(cursor.ReadCurrentRecord().value), std::string("Roma\x27\0", 6));
-  EXPECT_EQ(cursor.FindNextRecord(), DbStatus::PageAbsent);
+  EXPECT_EQ(cursor.DbReadCurrentField(kTown, 3).status, DbStatus::BadField);
+  EXPECT_EQ(cursor.DbFindPrevRecord(), DbStatus::NotFound);
+  ASSERT_EQ(cursor.DbFindNextRecord(), DbStatus::Ok);
+  ASSERT_EQ(cursor.DbFindNextRecord(), DbStatus::Ok);
+  EXPECT_EQ(AsText(cursor.DbReadCurrentRecord().value), std::string("Roma\x27\0", 6));
+  EXPECT_EQ(cursor.DbFindNextRecord(), DbStatus::PageAbsent);
 
-  ASSERT_EQ(cursor.SetCurrentRecord({1, 3}), DbStatus::Ok);
-  ASSERT_EQ(cursor.SetRecordCursorToCurrent(kTown), DbStatus::Ok);
-  ASSERT_EQ(cursor.FindPrevRecord(), DbStatus::Ok);
+  ASSERT_EQ(cursor.DbSetCurrentRecord({1, 3}), DbStatus::Ok);
+  ASSERT_EQ(cursor.DbSetRecordCursorToCurrent(kTown), DbStatus::Ok);
+  ASSERT_EQ(cursor.DbFindPrevRecord(), DbStatus::Ok);
   EXPECT_EQ(Field(cursor, 0), "Oslo");
 }
 
 TEST_F(RecordDbTest, TheSystemRecordOwnsItsSet) {
   ASSERT_EQ(Open(HandMadeDatabase()), DbStatus::Ok);
   DbCursor cursor(Database());
-  EXPECT_EQ(cursor.CountMembers(kAllTowns).value, 2);
+  EXPECT_EQ(cursor.DbCountMembers(kAllTowns).value, 2);
   for (const char* name : {"Roma", "Oslo", "", "Roma"}) {
-    ASSERT_EQ(cursor.FindNextMember(kAllTowns), *name ? DbStatus::Ok : DbStatus::EndOfSet);
+    ASSERT_EQ(cursor.DbFindNextMember(kAllTowns), *name ? DbStatus::Ok : DbStatus::EndOfSet);
     EXPECT_TRUE(!*name || Field(cursor, 0) == name) << name;
   }
-  EXPECT_EQ(cursor.SetOwnerToCurrent(kAllTowns), DbStatus::NotOwnerType);
-  EXPECT_EQ(cursor.FindNextMember(1), DbStatus::BadSet);
+  EXPECT_EQ(cursor.DbSetOwnerToCurrent(kAllTowns), DbStatus::NotOwnerType);
+  EXPECT_EQ(cursor.DbFindNextMember(1), DbStatus::BadSet);
 }
 
 TEST_F(RecordDbTest, RefusesBadAddressesAndNames) {
   ASSERT_EQ(Open(HandMadeDatabase()), DbStatus::Ok);
   DbCursor cursor(Database());
   for (const DbAddress address : {DbAddress{1, 0}, {1, 6}, {3, 1}}) {
-    EXPECT_EQ(cursor.SetCurrentRecord(address), DbStatus::BadAddress);
+    EXPECT_EQ(cursor.DbSetCurrentRecord(address), DbStatus::BadAddress);
   }
-  EXPECT_EQ(cursor.SetCurrentRecord({1, 2}), DbStatus::Deleted);
-  EXPECT_EQ(cursor.ReadCurrentRecord().status, DbStatus::NoCurrentRecord);
+  EXPECT_EQ(cursor.DbSetCurrentRecord({1, 2}), DbStatus::Deleted);
+  EXPECT_EQ(cursor.DbReadCurrentRecord().status, DbStatus::NoCurrentRecord);
 
   EXPECT_EQ(Open(HandMadeDatabase(), "a;a"), DbStatus::NoSuchDatabase);
   EXPECT_EQ(Open(HandMadeDatabase(), "a;b"), DbStatus::NoSuchDatabase);
@@ -153,7 +153,7 @@ TEST_F(RecordDbTest, DamageIsNamed) {
     DbStatus status = Open(members);
     if (status == DbStatus::Ok) {
       DbCursor cursor(Database());
-      status = expected == DbStatus::ReadFailed ? cursor.FindLastRecord(kTown) : cursor.FindFirstRecord(kTown);
+      status = expected == DbStatus::ReadFailed ? cursor.DbFindLastRecord(kTown) : cursor.DbFindFirstRecord(kTown);
     }
     EXPECT_EQ(status, expected) << "member " << member << ", byte " << offset;
   }

@@ -108,15 +108,15 @@ TEST_F(ThreeLayers, GiveMemoryBackLeastRecentlyUsedFirst) {
   const std::size_t full = Cached(2);
   const std::size_t newest = Cached(0);
 
-  store_.budget.Purge(1);
+  store_.budget.MemBudgetPurge(1);
   EXPECT_LT(Cached(1), full);
   EXPECT_EQ(Cached(2), full);
 
-  store_.budget.Purge(Cached(1) + Cached(2));
+  store_.budget.MemBudgetPurge(Cached(1) + Cached(2));
   EXPECT_EQ(Cached(1) + Cached(2), 0u);
   EXPECT_EQ(Cached(0), newest);
 
-  store_.budget.Purge(MemBudget::kUnlimited);
+  store_.budget.MemBudgetPurge(MemBudget::kUnlimited);
   EXPECT_THAT(Cached(0), testing::AllOf(testing::Gt(0u), testing::Lt(newest)));
   EXPECT_EQ(store_.budget.InUse(), Cached(0));
 }

@@ -106,7 +106,7 @@ TEST(MapArt, ArrowsPointTheirWay) {
 }
 
 TEST(IconPicture, ReadsPaddedColumnsOfColourSlots) {
-  MapIcon icon = {.width = 2, .height = 3, .bitsPerPixel = 4, .image = {0x74, 0x0F, 0x69, 0xEF}, .mask = {}};
+  IconBitmap icon = {.width = 2, .height = 3, .bitsPerPixel = 4, .image = {0x74, 0x0F, 0x69, 0xEF}, .mask = {}};
   const std::optional<Surface> opaque = IconPicture(icon);
   ASSERT_TRUE(opaque);
   using namespace colour;

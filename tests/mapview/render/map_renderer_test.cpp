@@ -213,7 +213,7 @@ TEST_F(MapRendererTest, ReadyPlacedTextsStandInTheirBoxesAndNumberedRoadsGetShie
 }
 
 TEST_F(MapRendererTest, APointHasTheMapsOwnIconOrElseADot) {
-  const MapIcon redSquare{.width = 6, .height = 6, .bitsPerPixel = 4, .image = Bytes(18, 0x77)};
+  const IconBitmap redSquare{.width = 6, .height = 6, .bitsPerPixel = 4, .image = Bytes(18, 0x77)};
   AddMember({"icons.ics", *mkmap::EncodeIconSet({&redSquare, 1})});
   Layer("Places", GeometryKind::Point, "BLACK MCOMBO_POINT",
         {{.parts = {Path(kHere, {{0, 0}})}, .subtype = 1}, {.parts = {Path(kHere, {{0, 100}})}, .subtype = 2}});

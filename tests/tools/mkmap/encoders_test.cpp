@@ -35,8 +35,8 @@ TEST(EncodeContainer, RefusesWhatTheDirectoryCannotHold) {
 }
 
 TEST(EncodeIconSet, RefusesBitsOfTheWrongSize) {
-  for (const MapIcon& icon :
-       {MapIcon{5, 13, 13, 4, Bytes(84)}, {5, 2, 2, 4, Bytes(2), Bytes(1)}, {5, 32, 40, 4, Bytes(640)}}) {
+  for (const IconBitmap& icon :
+       {IconBitmap{5, 13, 13, 4, Bytes(84)}, {5, 2, 2, 4, Bytes(2), Bytes(1)}, {5, 32, 40, 4, Bytes(640)}}) {
     EXPECT_THAT(ErrorOf(EncodeIconSet({&icon, 1})), HasSubstr("icon 5"));
   }
 }

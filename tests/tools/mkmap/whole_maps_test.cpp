@@ -79,7 +79,8 @@ class WholeMaps : public testing::Test {
         const NameRecord record = table->ReadRecord(number).value();
         const auto feature =
             set_.databases->ReadFeature({group.TableForType(record.layerPosition).value(), record.cell, record.slot});
-        EXPECT_TRUE(feature && DbAddress::Unpack(feature->GetFeatureId().value()).slot == number) << record.name;
+        EXPECT_TRUE(feature && DbAddress::DbSplitAddress(feature->GetFeatureId().value()).slot == number)
+            << record.name;
         EXPECT_EQ(ToUpper(table->ReadName(table->FindFirstFrom(record.name)).value()), ToUpper(record.name));
         names.insert(record.name);
       }
@@ -119,7 +120,7 @@ TEST_F(WholeMaps, StartUpFindsTheDemoTown) {
   MapInfo& town = set_.maps.at(1);
   town.UpdateVisibility(Around(49.2, 9.9, 0.01), 4);
   EXPECT_EQ(town.name, "Hillbrook");
-  EXPECT_TRUE(town.LayersOfPass(DrawPass::Ordinary) && town.LayersOfPass(DrawPass::Symbols));
+  EXPECT_TRUE(town.BeginDrawPass(DrawPass::Ordinary) && town.BeginDrawPass(DrawPass::Symbols));
   EXPECT_EQ(set_.searchGroups.at(town.searchGroups.first + town.addressGroup).name, "Streets");
   EXPECT_THAT(Find(Around(49.2, 9.9, 0.0001)),
               testing::ElementsAre("Built_Up: ", "Main_Roads: High Street", "Minor_Streets: Church Lane",

@@ -5,12 +5,12 @@
 namespace plotvista::mkmap {
 namespace {
 
-bool IsWellFormed(const MapIcon& icon) {
+bool IsWellFormed(const IconBitmap& icon) {
   return icon.StoredSize() == icon.image.size() && (icon.mask.empty() || icon.mask.size() == icon.image.size());
 }
 
 /// The descriptor, then the image and the mask.
-void WriteIcon(ByteWriter& out, const MapIcon& icon) {
+void WriteIcon(ByteWriter& out, const IconBitmap& icon) {
   const std::size_t imageOffset = out.Size() + IconSetReader::kDescriptorSize;
   out.I32(icon.id);
   out.Fill(4);
@@ -28,23 +28,23 @@ void WriteIcon(ByteWriter& out, const MapIcon& icon) {
 
 }  // namespace
 
-Result<Bytes> EncodeIconSet(std::span<const MapIcon> icons) {
+Result<Bytes> EncodeIconSet(std::span<const IconBitmap> icons) {
   Bytes set;
   ByteWriter out(set, ByteOrder::Little);
   out.Fill(IconSetReader::kHeaderSize - sizeof(std::int32_t));
   out.U32(icons.size());
 
   std::size_t offset = out.Size() + icons.size() * IconSetReader::kIndexEntrySize;
-  for (const MapIcon& icon : icons) {
+  for (const IconBitmap& icon : icons) {
     if (!IsWellFormed(icon)) {
       return Failure{Format("icon %d: its bits do not fit %d x %d pixels of %d bits within %zu bytes", icon.id,
-                            icon.width, icon.height, icon.bitsPerPixel, MapIcon::kMaxBytes)};
+                            icon.width, icon.height, icon.bitsPerPixel, IconBitmap::kMaxBytes)};
     }
     out.I32(icon.id);
     out.U32(offset);
     offset += IconSetReader::kDescriptorSize + icon.image.size() + icon.mask.size();
   }
-  for (const MapIcon& icon : icons) WriteIcon(out, icon);
+  for (const IconBitmap& icon : icons) WriteIcon(out, icon);
   return set;
 }
 

@@ -9,6 +9,6 @@
 namespace plotvista::mkmap {
 
 /// An icon set (".ics"), which may be empty. Each image, and each mask there is, must have its icon's `StoredSize()`.
-Result<Bytes> EncodeIconSet(std::span<const MapIcon> icons);
+Result<Bytes> EncodeIconSet(std::span<const IconBitmap> icons);
 
 }  // namespace plotvista::mkmap

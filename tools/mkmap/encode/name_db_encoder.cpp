@@ -29,7 +29,9 @@ DbTable EncodeNames(std::span<const NameRecord> records) {
 
 }  // namespace
 
-std::uint32_t FeatureIdOfName(std::size_t table, std::size_t record) { return AddressOfRecord(table, record).Pack(); }
+std::uint32_t FeatureIdOfName(std::size_t table, std::size_t record) {
+  return AddressOfRecord(table, record).DbMakeAddress();
+}
 
 Result<std::vector<Member>> EncodeNameDb(const std::string& name, std::span<const NameTable> tables) {
   std::vector<DbTable> encoded;

@@ -111,15 +111,15 @@ Bytes EncodeSlots(std::span<const DbTable> tables, std::size_t type) {
   std::size_t index = 0, firstMember = 0;
   for (const auto& [data, memberCount] : tables[type].records) {
     out.I16(static_cast<std::int16_t>(type));
-    out.U32(AddressOfRecord(type, index).Pack());
+    out.U32(AddressOfRecord(type, index).DbMakeAddress());
     if (tables[type].ownsNextTable) {
       out.I32(memberCount);
-      out.U32(memberCount > 0 ? AddressOfRecord(type + 1, firstMember).Pack() : 0);
+      out.U32(memberCount > 0 ? AddressOfRecord(type + 1, firstMember).DbMakeAddress() : 0);
       firstMember += memberCount;
-      out.U32(memberCount > 0 ? AddressOfRecord(type + 1, firstMember - 1).Pack() : 0);
+      out.U32(memberCount > 0 ? AddressOfRecord(type + 1, firstMember - 1).DbMakeAddress() : 0);
     }
     if (isMember) {
-      for (const DbAddress address : chain[index]) out.U32(address.Pack());
+      for (const DbAddress address : chain[index]) out.U32(address.DbMakeAddress());
     }
     out.Append(data);
     ++index;

@@ -62,7 +62,7 @@ Result<EncodedMapDb> EncodeLayer(const MapDbSpec& spec, std::vector<NamedFeature
   Result<EncodedMapDb> encoded = EncodeMapDatabase(spec, features);
   for (std::size_t i = 0; encoded && i < features.size(); ++i) {
     if (!features[i].id) continue;
-    NameRecord& record = names.records[DbAddress::Unpack(*features[i].id).slot - 1];
+    NameRecord& record = names.records[DbAddress::DbSplitAddress(*features[i].id).slot - 1];
     record.cell = encoded->addresses[i].cell;
     record.slot = encoded->addresses[i].slot;
   }
