@@ -24,7 +24,7 @@ struct CheckedRegion {
 
 constexpr CheckedRegion kRegions[] = {
     {Region::Almanac, 56, 48},
-    {Region::UtcModel, 32, 30},
+    {Region::UtcModelBlock, 32, 30},
     {Region::Waypoints, WaypointStore::kStoredSize, 48384},
     {Region::Routes, RouteStore::kStoredRouteSize, 490},
     {Region::Settings, Settings::kStoredSize, SettingsBlock::kSize},

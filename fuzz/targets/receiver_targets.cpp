@@ -21,7 +21,7 @@ Bytes SealMessage(ByteSpan piece) {
   message.resize(kPayloadOffset + kind.dataSize);
   const ByteSpan data = ByteSpan(message).subspan(kPayloadOffset);
   const std::uint16_t checksum =
-      kind.checksum == ChecksumKind::WordSum ? SumWords(data, ByteOrder::Big) : XorBytes(data);
+      kind.checksum == ChecksumKind::WordSum ? WordSum16(data, ByteOrder::Big) : XorBytes(data);
   ByteWriter out(message, ByteOrder::Big);
   out.Unsigned(checksum, kind.PayloadSize() - kind.dataSize);
   out.Append(AsBytes(kMessageEnd));

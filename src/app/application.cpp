@@ -65,7 +65,7 @@ void Application::RegisterFeatures() {
   };
   RegisterDgpsConfiguration(
       shell_, [] { ReceiverLink::Instance().ReleaseDataPorts(); }, [] { ReceiverLink::Instance().OpenDataPorts(); });
-  if (!commandLine_.noScreen) RegisterMapPage(shell_);
+  if (!commandLine_.noScreenFlag) RegisterMapPage(shell_);
   RegisterNavigationPages(shell_);
   RegisterWaypointsAndRoutes(shell_);
   RegisterSearch(shell_);
@@ -101,7 +101,7 @@ void Application::LoadCustomLanguage() {
 
 void Application::StartStores() {
   if (!StartDataStores(ApplyLanguageSetting)) SetInitialMapZoom();
-  if (commandLine_.noScreen) OverrideSettingsForNoScreen();
+  if (commandLine_.noScreenFlag) OverrideSettingsForNoScreen();
   ResetTripComputer();
   WriteSettings(setting::LocalUtcOffset, GetLocalUtcOffsetSeconds());
   WriteSettings(setting::StartedFlag, true);
@@ -110,7 +110,7 @@ void Application::StartStores() {
 bool Application::OpenMapSet() {
   mapStore_.catalogs.ListDetailMaps();
   mapStore_.catalogs.ListBaseMaps();
-  if (commandLine_.noScreen) return true;
+  if (commandLine_.noScreenFlag) return true;
   if (!IsBaseMapPresent()) return FailStart(TextId::BasemapNotFound);
   if (!OpenMapContainers()) return FailStart(TextId::BasemapCorrupted);
 
@@ -129,13 +129,13 @@ void Application::CreatePositioning() {
   positioning_.emplace(Positioning::Setup{.host = hostLink_,
                                           .onFix = [this] { jobs_.LogFix(); },
                                           .commandLinePort = commandLine_.gpsPortName,
-                                          .antennaNote = commandLine_.noScreen ? LeftToHost : FromSettings,
+                                          .antennaNote = commandLine_.noScreenFlag ? LeftToHost : FromSettings,
                                           .pace = pace_});
 }
 
 /// Without a screen, the host says what is recorded, and corrections are always used.
 void Application::StartReceiverMode() {
-  if (commandLine_.noScreen) return SetStatus(Status::SurveyMode);
+  if (commandLine_.noScreenFlag) return SetStatus(Status::SurveyModeFlag);
   ApplyReceiverMode();
 }
 

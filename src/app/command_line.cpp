@@ -11,7 +11,7 @@ CommandLine ParseCommandLine(std::string_view line) {
 
   std::string port(line.substr(0, std::min(blank, kLongestPortName)));
   if (!port.empty() && !port.ends_with(':')) port += ':';
-  return {.gpsPortName = port, .noScreen = rest == "NOSCREEN" || rest == "noscreen"};
+  return {.gpsPortName = port, .noScreenFlag = rest == "NOSCREEN" || rest == "noscreen"};
 }
 
 }  // namespace plotvista

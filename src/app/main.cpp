@@ -32,7 +32,7 @@ Closing the window, SIGINT and SIGTERM all save and exit.
 )";
 
 Result<std::unique_ptr<Display>> OpenDisplay(const CommandLine& commandLine) {
-  if (commandLine.noScreen) return std::unique_ptr<Display>(std::make_unique<UnattendedDisplay>());
+  if (commandLine.noScreenFlag) return std::unique_ptr<Display>(std::make_unique<UnattendedDisplay>());
   return OpenWindowDisplay(kProgramName, MakeKeypad());
 }
 

@@ -33,7 +33,7 @@ std::uint8_t XorBytes(ByteSpan bytes) {
 
 std::uint32_t SumBytes(ByteSpan bytes) { return std::accumulate(bytes.begin(), bytes.end(), std::uint32_t{0}); }
 
-std::uint16_t SumWords(ByteSpan bytes, ByteOrder order) {
+std::uint16_t WordSum16(ByteSpan bytes, ByteOrder order) {
   ByteReader reader(bytes, order);
   std::uint16_t sum = 0;
   while (reader.Remaining() >= 2) sum += reader.U16();

@@ -13,7 +13,7 @@ std::uint8_t XorBytes(ByteSpan bytes);
 std::uint32_t SumBytes(ByteSpan bytes);
 
 /// The sum of the 16-bit words, modulo 65536. An odd last byte is left out.
-std::uint16_t SumWords(ByteSpan bytes, ByteOrder order);
+std::uint16_t WordSum16(ByteSpan bytes, ByteOrder order);
 
 /// CRC-16 as in XMODEM: polynomial 0x1021, start value 0, most significant bit first.
 std::uint16_t Crc16(ByteSpan bytes);

@@ -23,7 +23,7 @@ SentenceFields::SentenceFields(std::string_view text) {
   rest_ = text.substr(0, text.find_first_of("*\r\n\0"sv));
 }
 
-std::string_view SentenceFields::Next() {
+std::string_view SentenceFields::NextNmeaField() {
   const std::size_t comma = rest_.find(',');
   const std::string_view field = rest_.substr(0, comma);
   atEnd_ = comma == std::string_view::npos;

@@ -23,7 +23,7 @@ class SentenceFields {
   explicit SentenceFields(std::string_view text);
 
   /// The next field; empty once there are no more.
-  std::string_view Next();
+  std::string_view NextNmeaField();
   bool AtEnd() const { return atEnd_; }
 
  private:

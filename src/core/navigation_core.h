@@ -29,9 +29,9 @@ class NavigationCore {
   MemoryFile memoryFile_;
   GoToState goTo_;
   TrackBackState trackBack_;
-  Simulator simulator_;
+  SimulatorState simulator_;
   AlarmList alarms_;
-  AlarmMonitor alarmMonitor_;
+  AlarmMonitorState alarmMonitor_;
 };
 
 }  // namespace plotvista

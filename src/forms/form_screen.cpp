@@ -66,8 +66,8 @@ EntryFormat<double> NumberFormat(double lowest, double highest, int decimals) {
   const int width = static_cast<int>(Format("%.*f", decimals, std::max(-lowest, highest)).size());
   const auto build = [=](double value) {
     EntryField entry{Format("%0*.*f", width, decimals, std::abs(std::clamp(value, lowest, highest)))};
-    for (const char c : entry.text) entry.mask += c == '.' ? 's' : 'n';
-    return hasSign ? EntryField{(value < 0 ? '-' : '+') + entry.text, 't' + entry.mask} : entry;
+    for (const char c : entry.text) entry.entryMask += c == '.' ? 's' : 'n';
+    return hasSign ? EntryField{(value < 0 ? '-' : '+') + entry.text, 't' + entry.entryMask} : entry;
   };
   const auto parse = [=](std::string_view text) {
     const std::optional<double> value = ParseNumber<double>(WithoutBlanks(text));

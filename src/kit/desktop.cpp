@@ -98,7 +98,7 @@ bool KitDesktop::AnnounceFocusChange() {
   KitWidget* winner = Focus();
   while (winner && winner->parent_ != innermostTold) winner = winner->parent_;
   if (!winner) {
-    if (!inputPanel_.IsShown()) inputPanel_.Hide();  // Or it would come back with the focus.
+    if (!inputPanel_.SipShown()) inputPanel_.Hide();  // Or it would come back with the focus.
     return false;
   }
   toldOfFocus_.push_back(*winner);
@@ -113,16 +113,16 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Tick: Tick(); break;
     case Kind::Close: Quit(); break;
     case Kind::PenDown:
-      if (!touchLocked_) queue_.Push({KitMessage::PenDown{event.point}});
+      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point}});
       break;
     case Kind::PenUp:
-      if (touchLocked_) pressed_ = {};
+      if (touchLock_) pressed_ = {};
       if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
       break;
     case Kind::KeyDown:
     case Kind::Character:
     case Kind::KeyUp:
-      if (const Key key = keys_.Translate(event, inputPanel_.IsShown()); key != Key::None) PostKey(key);
+      if (const Key key = keys_.Translate(event, inputPanel_.SipShown()); key != Key::None) PostKey(key);
       break;
   }
 }
@@ -160,7 +160,7 @@ void KitDesktop::PenDown(Point point) {
   pressed_ = {};
   KitWindow* const front = FrontWindow();
   if (!front) return;
-  const bool onPanel = inputPanel_.IsShown() && inputPanel_.Bounds().Contains(point);
+  const bool onPanel = inputPanel_.SipShown() && inputPanel_.Bounds().Contains(point);
   if (!onPanel && !front->Bounds().Contains(point)) return front->OnPenOutside();
 
   KitWidget& hit = onPanel ? inputPanel_ : front->WidgetAt(point);
@@ -179,7 +179,7 @@ void KitDesktop::PenUp(Point point) {
   // A popup may have come up while the pen was down.
   const KitWidget* window = pressed;
   while (window && window != FrontWindow()) window = window->parent_;
-  const bool inFront = pressed == &inputPanel_ ? inputPanel_.IsShown() : window != nullptr;
+  const bool inFront = pressed == &inputPanel_ ? inputPanel_.SipShown() : window != nullptr;
   if (inFront) Bubble(pressed, [point](KitWidget& widget) { return widget.OnTap(point); });
 }
 
@@ -194,7 +194,7 @@ void KitDesktop::DrawNow() {
        ++window) {
     (*window)->DrawTree(painter);
   }
-  if (inputPanel_.IsShown()) inputPanel_.DrawTree(painter);
+  if (inputPanel_.SipShown()) inputPanel_.DrawTree(painter);
   screen_.EndDraw();
   invalid_ = false;
 }

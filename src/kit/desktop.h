@@ -68,15 +68,15 @@ class KitDesktop : public Singleton<KitDesktop> {
   /// What happens once in every kRefreshPeriod, in place of just PostRefresh.
   void SetPeriodicWork(std::function<void()> work) { periodicWork_ = std::move(work); }
   /// While locked, the pen is ignored.
-  void SetTouchLock(bool locked) { touchLocked_ = locked; }
+  void SetTouchLock(bool locked) { touchLock_ = locked; }
 
   /// Has the screen drawn before the loop next waits. Every message does this by itself.
   void Invalidate() { invalid_ = true; }
   /// Draws and shows the screen now: for a "please wait" before long work.
   void DrawNow();
 
-  KitMessageQueue& Queue() { return queue_; }
-  KitScreenDriver& Screen() { return screen_; }
+  KitMessageQueue& TheMessageQueue() { return queue_; }
+  KitScreenDriver& TheScreenDriver() { return screen_; }
   KitInputPanel& InputPanel() { return inputPanel_; }
   KeyTranslator& Keys() { return keys_; }
   bool HasUser() const { return display_.HasUser(); }
@@ -109,7 +109,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::chrono::milliseconds sinceRefresh_{};
   std::atomic<bool> quitting_ = false;
   bool invalid_ = true;
-  bool touchLocked_ = false;
+  bool touchLock_ = false;
 };
 
 inline KitDesktop& TheDesktop() { return KitDesktop::Instance(); }

@@ -91,12 +91,14 @@ bool KitWidget::HasFocus() const {
 
 bool KitWidget::IsPressed() const { return TheDesktop().pressed_.Get() == this; }
 
-void KitWidget::Post(std::function<void()> call) { TheDesktop().Queue().Push({std::move(call), *this}); }
+void KitWidget::Post(std::function<void()> call) { TheDesktop().TheMessageQueue().Push({std::move(call), *this}); }
 
-void KitWidget::PostNotice(std::any notice) { TheDesktop().Queue().Push({KitNotice(std::move(notice)), *this}); }
+void KitWidget::PostNotice(std::any notice) {
+  TheDesktop().TheMessageQueue().Push({KitNotice(std::move(notice)), *this});
+}
 
 void KitWidget::SetTimer(std::chrono::milliseconds delay, std::function<void()> call) {
-  TheDesktop().Queue().PushAfter(delay, {std::move(call), *this});
+  TheDesktop().TheMessageQueue().PushAfter(delay, {std::move(call), *this});
 }
 
 bool KitWidget::SendKey(Key key) { return OnKey(key) || (parent_ && !destroyed_ && parent_->SendKey(key)); }

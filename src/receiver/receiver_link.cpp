@@ -9,15 +9,15 @@ ReceiverLink::ReceiverLink(Clients clients, std::string commandLinePort, const C
       nmea_(ports_, clients.engine) {}
 
 void ReceiverLink::Start() {
-  receiverThread_.emplace("receiver", receiver_, ThreadPriority::High);
+  internalReceiverThread_.emplace("receiver", receiver_, ThreadPriority::High);
   OpenDataPorts();
-  nmeaThread_.emplace("NMEA output", nmea_, ThreadPriority::High);
+  nmeaOutputThread_.emplace("NMEA output", nmea_, ThreadPriority::High);
 }
 
 void ReceiverLink::Stop() {
-  nmeaThread_.reset();
+  nmeaOutputThread_.reset();
   ReleaseDataPorts();
-  receiverThread_.reset();
+  internalReceiverThread_.reset();
 }
 
 void ReceiverLink::ReleaseDataPorts() {
@@ -34,7 +34,7 @@ void ReceiverLink::OpenDataPorts() {
 }
 
 std::optional<int> ReceiverLink::ReceiverExitCode() const {
-  return receiverThread_ ? receiverThread_->ExitCode() : std::nullopt;
+  return internalReceiverThread_ ? internalReceiverThread_->ExitCode() : std::nullopt;
 }
 
 }  // namespace plotvista

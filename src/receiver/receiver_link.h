@@ -49,9 +49,9 @@ class ReceiverLink : public Singleton<ReceiverLink> {
   PortPollerTask poller_;
   NmeaOutput nmea_;
 
-  std::optional<Thread> receiverThread_;
+  std::optional<Thread> internalReceiverThread_;
   std::optional<Thread> pollerThread_;
-  std::optional<Thread> nmeaThread_;
+  std::optional<Thread> nmeaOutputThread_;
 };
 
 }  // namespace plotvista

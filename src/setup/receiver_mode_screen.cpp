@@ -35,9 +35,9 @@ void ApplyReceiverMode() {
   const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
   const bool surveying = mode != ReceiverMode::Navigation;
   if (surveying) {
-    SetStatus(Status::SurveyMode);
+    SetStatus(Status::SurveyModeFlag);
   } else {
-    ClearStatus(Status::SurveyMode);
+    ClearStatus(Status::SurveyModeFlag);
   }
   SetDataCollectionActive(surveying);
   if (mode == ReceiverMode::PostProcessing) {

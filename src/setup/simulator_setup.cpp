@@ -27,7 +27,7 @@ EntryFormat<float> HeadingFormat() {
 
 class SimulatorScreen : public FormScreen {
  public:
-  SimulatorScreen() : FormScreen(TextId::Simulate), options_(Simulator::Instance().options) {
+  SimulatorScreen() : FormScreen(TextId::Simulate), options_(SimulatorState::Instance().options) {
     AddChoice<SimulatorMode>(TextId::Simulate, {PresentMode, [this](SimulatorMode mode) { SwitchTo(mode); }},
                              InOrder({TextId::Off, TextId::Auto, TextId::User}));
     AddSeparator();
@@ -38,7 +38,7 @@ class SimulatorScreen : public FormScreen {
 
  private:
   static SimulatorMode PresentMode() {
-    return HasStatus(Status::SimulatorRunning) ? Simulator::Instance().options.mode : SimulatorMode::Off;
+    return HasStatus(Status::SimulatorRunning) ? SimulatorState::Instance().options.mode : SimulatorMode::Off;
   }
 
   /// A change steers a simulator that is running in the user's mode.

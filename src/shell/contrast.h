@@ -6,6 +6,6 @@
 namespace plotvista {
 
 /// Puts the Contrast setting in use.
-inline void ApplyDisplayContrast() { TheDesktop().Screen().SetContrast(ReadSettings(setting::Contrast)); }
+inline void ApplyDisplayContrast() { TheDesktop().TheScreenDriver().SetContrast(ReadSettings(setting::Contrast)); }
 
 }  // namespace plotvista

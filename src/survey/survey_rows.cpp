@@ -22,7 +22,7 @@ EntryFormat<double> LengthFormat(double lowest, double highest) {
   const EntryFormat<double> number = NumberFormat(lowest * unit.perMetre, highest * unit.perMetre, 3);
   const auto build = [=](double metres) {
     const EntryField entry = number.build(metres * unit.perMetre);
-    return EntryField{entry.text + unit.glyph, entry.mask + 's'};
+    return EntryField{entry.text + unit.glyph, entry.entryMask + 's'};
   };
   const auto parse = [=](std::string_view text) {
     const std::optional<double> typed = number.parse(text.substr(0, text.find(unit.glyph)));

@@ -75,7 +75,7 @@ Result<void> SurveySession::Begin() {
   solutionBefore_ = solution.tow;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
-  TheSurveyState().autoPointLogging = plan_.realTime && activity_ == Activity::Tracing;
+  TheSurveyState().autoPointLoggingFlag = plan_.realTime && activity_ == Activity::Tracing;
   if (activity_ == Activity::Initialising || plan_.OccupiesPoints()) {
     endsAt_ = TheClock().Now() + (onBar ? kTimeOnBar : std::chrono::seconds(ReadSettings(setting::TimeOnSite)));
   }
@@ -122,7 +122,7 @@ int SurveySession::SitesRecorded() const {
 
 void SurveySession::Interrupt() {
   if (activity_ == Activity::Travelling) return;
-  TheSurveyState().autoPointLogging = false;
+  TheSurveyState().autoPointLoggingFlag = false;
   TheSurveyState().occupying = false;
   if (plan_.realTime && activity_ == Activity::Occupying) SetDynamics(DynamicsModel::Adaptive);
   AdvanceSite(SitesRecorded());

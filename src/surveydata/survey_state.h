@@ -16,7 +16,7 @@ struct SurveyState : Singleton<SurveyState> {
   /// The antenna stands on a mark.
   std::atomic<bool> occupying = false;
   /// Solutions go into the vector file by themselves, at the logging interval.
-  std::atomic<bool> autoPointLogging = false;
+  std::atomic<bool> autoPointLoggingFlag = false;
   /// The user has typed a site ID that is to become a control point. The recorder clears this when it has added it.
   std::atomic<bool> newSiteEntered = false;
   /// A recorded epoch with too few unbroken carriers raises the loss-of-lock alarm.

@@ -132,7 +132,7 @@ void AppendBinaryMessage(Bytes& stream, const Message& message) {
   Layout(out, fields);
   const ByteSpan data = out.Written().last(kind.dataSize);
   if (kind.checksum == ChecksumKind::WordSum) {
-    out.U16(SumWords(data, ByteOrder::Big));
+    out.U16(WordSum16(data, ByteOrder::Big));
   } else {
     out.U8(XorBytes(data));
   }

@@ -92,7 +92,7 @@ ReceiverMessageReader::State ReceiverMessageReader::FinishHeader(Attempt& attemp
 }
 
 void ReceiverMessageReader::DispatchNext() {
-  if (beforeRead_) beforeRead_();
+  if (onBeforeRead_) onBeforeRead_();
   const std::optional<ReceiverMessage> message = ReadMessage(kDispatchTimeout);
   if (message && PassesChecksum(message->type, message->bytes)) CallHandlers(*message);
 }

@@ -46,7 +46,7 @@ class ReceiverMessageReader {
   /// A handler may unregister itself.
   void UnregisterHandler(ReceiverMessageType type, const void* owner);
   /// Run calls `action` before every attempt to read, also while the receiver is silent.
-  void SetBeforeRead(std::function<void()> action) { beforeRead_ = std::move(action); }
+  void SetBeforeRead(std::function<void()> action) { onBeforeRead_ = std::move(action); }
 
   /// The next message, of any type and with its checksum unchecked. Nothing when the line is silent, the framing is
   /// broken, the port fails or the reader is stopped. The time-out starts anew at the "$" and after the header.
@@ -85,7 +85,7 @@ class ReceiverMessageReader {
 
   ReceiverByteSource& source_;
   std::array<Slots, static_cast<std::size_t>(ReceiverMessageType::Unknown)> slots_;
-  std::function<void()> beforeRead_;
+  std::function<void()> onBeforeRead_;
   std::array<std::uint8_t, kMaxMessageSize> buffer_{};
   std::atomic<bool> stopped_ = false;
 };

@@ -91,7 +91,7 @@ bool CheckByteXorChecksum(ByteSpan message) {
 
 bool CheckWordSumChecksum(ByteSpan message) {
   const auto payload = SplitPayload(message, 2);
-  return payload && SumWords(payload->data, ByteOrder::Big) == payload->checksum;
+  return payload && WordSum16(payload->data, ByteOrder::Big) == payload->checksum;
 }
 
 bool PassesChecksum(ReceiverMessageType type, ByteSpan message) {

@@ -168,26 +168,26 @@ std::optional<std::string_view> SbaInfRecord(std::string_view message) { return 
 
 std::optional<SbaDatMessage> ParseSbaDat(std::string_view record) {
   SentenceFields fields(record);
-  const std::optional<int> prn = ParseSbasPrn(fields.Next());
-  const double time = TextScanner(fields.Next()).ReadTimeOfDay();
-  const int type = ParseNumber<int>(fields.Next()).value_or(-1);
-  const bool intact = ParseNumber<int>(fields.Next()) == 0;
+  const std::optional<int> prn = ParseSbasPrn(fields.NextNmeaField());
+  const double time = TextScanner(fields.NextNmeaField()).ReadTimeOfDay();
+  const int type = ParseNumber<int>(fields.NextNmeaField()).value_or(-1);
+  const bool intact = ParseNumber<int>(fields.NextNmeaField()) == 0;
   if (!prn || type < 0 || type > kLastSbasMessageType || !intact) return std::nullopt;
   SbaDatMessage dat{*prn, static_cast<int>(time), type};
-  if (!ParseSbasBits(fields.Next(), dat.bits)) return std::nullopt;
+  if (!ParseSbasBits(fields.NextNmeaField(), dat.bits)) return std::nullopt;
   return dat;
 }
 
 std::optional<SbaInfMessage> ParseSbaInf(std::string_view record) {
   SentenceFields fields(record);
-  SbaInfMessage inf{ParseNumber<int>(fields.Next()).value_or(-1)};
+  SbaInfMessage inf{ParseNumber<int>(fields.NextNmeaField()).value_or(-1)};
   if (inf.count < 0 || inf.count > std::ssize(inf.prns)) return std::nullopt;
   for (int i = 0; i < inf.count; ++i) {
-    const std::optional<int> prn = ParseSbasPrn(fields.Next());
+    const std::optional<int> prn = ParseSbasPrn(fields.NextNmeaField());
     if (!prn) return std::nullopt;
     inf.prns[i] = *prn;
-    fields.Next();  // Each satellite has two more fields, which we do not use.
-    fields.Next();
+    fields.NextNmeaField();  // Each satellite has two more fields, which we do not use.
+    fields.NextNmeaField();
   }
   return inf;
 }

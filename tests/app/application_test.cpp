@@ -111,8 +111,8 @@ TEST_F(ApplicationThreads, NoScreenRunKeepsTheUsersSettings) {
     WriteSettings(setting::CurrentPage, PageId::Road);
     WriteSettings(setting::DetailMapName, "town.imi");
   });
-  Start({.noScreen = true});
-  EXPECT_TRUE(HasStatus(Status::SurveyMode));
+  Start({.noScreenFlag = true});
+  EXPECT_TRUE(HasStatus(Status::SurveyModeFlag));
   EXPECT_EQ(ReadSettings(setting::CurrentPage), PageId::SatelliteStatus);
   EXPECT_EQ(Exit(), Outcome::Ended);
   WithStoredData([] {
@@ -155,7 +155,7 @@ TEST_F(ApplicationThreads, ShowsAnotherThreadsAlarmWhileFixesFlow) {
       DeliverFix(Offset(Degrees(43.7, 7.4), ++metres % 1000, 0), 1);
     }
   });
-  ASSERT_TRUE(Eventually([] { return IsAlarmActive(AlarmType::LossOfLock); }));
+  ASSERT_TRUE(Eventually([] { return IsAlarmActive(AlarmType::AlarmLossOfLock); }));
   screen.Refresh();
   ASSERT_TRUE(screen.Front<AlarmPopup>());
   screen.Press({Key::Enter, Key::NextPage});
@@ -165,10 +165,10 @@ TEST_F(ApplicationThreads, ShowsAnotherThreadsAlarmWhileFixesFlow) {
 TEST_F(ApplicationThreads, MonitorsAlarmsAfterFifteenSeconds) {
   WithStoredData([] { WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime); });
   StartAtPage().Refresh(21);
-  EXPECT_TRUE(HasStatus(Status::SurveyMode));
+  EXPECT_TRUE(HasStatus(Status::SurveyModeFlag));
   EXPECT_TRUE(GetActiveAlarms().empty());
   Screen().Refresh();
-  EXPECT_TRUE(IsAlarmActive(AlarmType::NoAntenna));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmNoAntenna));
 }
 
 TEST_F(ApplicationThreads, EmptyBatteryShutsDownWhateverTheUserDoes) {

@@ -44,7 +44,7 @@ class CustomLanguageThreads : public testing::Test, public TestApp {
     Screen().Press({Key::Menu, Key::End});
     EXPECT_EQ(Screen().FocusedText(), text);
     const Surface& picture = Screen().Picture();
-    const std::vector<DrawnText>& drawn = TheDesktop().Screen().Texts();
+    const std::vector<DrawnText>& drawn = TheDesktop().TheScreenDriver().Texts();
     const auto line = std::ranges::find(drawn, text, &DrawnText::text);
     ASSERT_NE(line, drawn.end());
     const auto top = picture.Row(line->ink.top).subspan(line->ink.left, line->ink.Width());

@@ -22,9 +22,9 @@ TEST(CommandLine, IsAPortAndTheNoScreenWord) {
       {"COM2 NoScreen", "COM2:", false},
       {"COM2 NOSCREEN now", "COM2:", false},
   };
-  for (const auto& [line, port, noScreen] : cases) {
+  for (const auto& [line, port, noScreenFlag] : cases) {
     EXPECT_EQ(ParseCommandLine(line).gpsPortName, port) << line;
-    EXPECT_EQ(ParseCommandLine(line).noScreen, noScreen) << line;
+    EXPECT_EQ(ParseCommandLine(line).noScreenFlag, noScreenFlag) << line;
   }
 }
 

@@ -57,7 +57,7 @@ TEST(Checksums, GiveTheCataloguedCheckValues) {
   const ByteSpan digits = AsBytes("123456789");
   EXPECT_EQ(Crc16(digits), 0x31C3);
   EXPECT_EQ(Crc24q(digits), 0xCDE703U);
-  EXPECT_EQ(SumWords(digits, ByteOrder::Big), 0xD0D4);
+  EXPECT_EQ(WordSum16(digits, ByteOrder::Big), 0xD0D4);
 }
 
 }  // namespace

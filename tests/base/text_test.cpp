@@ -50,7 +50,7 @@ TEST(Sentence, ChecksumAndFields) {
   EXPECT_FALSE(HasValidNmeaChecksum(sentence));
 
   std::vector<std::string_view> seen;
-  for (SentenceFields fields("a,,b,*1D,x"); !fields.AtEnd();) seen.push_back(fields.Next());
+  for (SentenceFields fields("a,,b,*1D,x"); !fields.AtEnd();) seen.push_back(fields.NextNmeaField());
   EXPECT_EQ(seen, (std::vector<std::string_view>{"a", "", "b", ""}));
 }
 

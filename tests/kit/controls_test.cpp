@@ -137,7 +137,7 @@ TEST_F(ControlsThreads, EntryTakesTheKeyboardAndTheInputPanelWithinItsLimit) {
   EXPECT_EQ(screen.FocusedText(), "an+Qq#éü");
 
   screen.Press(Key::Down);
-  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
   screen.Type("m");
   EXPECT_EQ(form.passedKeys.back(), Key::Menu);
 }

@@ -71,7 +71,7 @@ TEST_F(Files, OtherNumbersMeanTheCardWhileItIsIn) {
 
 TEST_F(Files, NamesHaveNoCaseAndAreUtf8OnDisk) {
   WriteText(device_.PathOf("Café"), "old");
-  ASSERT_TRUE(CreateFileOnVolume("CAF\xC9.", Volume::Internal)->Write(AsBytes("n")));
+  ASSERT_TRUE(CreateFileOnVolume("CAF\xC9.", Volume::Internal)->WriteFileBytes(AsBytes("n")));
   EXPECT_EQ(ReadText(device_.PathOf("Café")), "n");
   EXPECT_THAT(Names(Volume::Internal), ElementsAre("Caf\xE9"));
   EXPECT_TRUE(DeleteFileOnVolume("caf\xE9", Volume::Internal));
@@ -101,20 +101,20 @@ TEST_F(Files, ListsInOrderWithDates) {
 TEST_F(Files, ReadsSeeOwnWritesAcrossTheBuffer) {
   Result<File> file = CreateFileOnVolume("a", Volume::Internal);
   const std::string longLine = std::string(20000, 'x') + "\r\n";
-  ASSERT_TRUE(file->Write(AsBytes("one\n" + longLine + "last")));
-  ASSERT_TRUE(file->Seek(0));
-  EXPECT_EQ(file->ReadLine(2), "on");
-  ASSERT_TRUE(file->Write(AsBytes("E")));
-  ASSERT_TRUE(file->Seek(-1, SeekOrigin::Current));
-  EXPECT_EQ(file->ReadLine(), "E\n");
-  EXPECT_EQ(file->ReadLine(), longLine);
+  ASSERT_TRUE(file->WriteFileBytes(AsBytes("one\n" + longLine + "last")));
+  ASSERT_TRUE(file->SeekFile(0));
+  EXPECT_EQ(file->ReadTextLine(2), "on");
+  ASSERT_TRUE(file->WriteFileBytes(AsBytes("E")));
+  ASSERT_TRUE(file->SeekFile(-1, SeekOrigin::Current));
+  EXPECT_EQ(file->ReadTextLine(), "E\n");
+  EXPECT_EQ(file->ReadTextLine(), longLine);
   std::uint8_t rest[10];
-  EXPECT_EQ(file->Read(rest), 4U);
-  EXPECT_TRUE(file->AtEnd());
-  EXPECT_EQ(file->ReadLine(), std::nullopt);
-  EXPECT_FALSE(file->Seek(-30000, SeekOrigin::End));
-  EXPECT_TRUE(file->Close());
-  EXPECT_FALSE(file->Write(AsBytes("closed")));
+  EXPECT_EQ(file->ReadFileBytes(rest), 4U);
+  EXPECT_TRUE(file->IsEndOfFile());
+  EXPECT_EQ(file->ReadTextLine(), std::nullopt);
+  EXPECT_FALSE(file->SeekFile(-30000, SeekOrigin::End));
+  EXPECT_TRUE(file->CloseFile());
+  EXPECT_FALSE(file->WriteFileBytes(AsBytes("closed")));
 }
 
 TEST_F(Files, EveryWriteSetsTheArchiveAttribute) {
@@ -124,7 +124,7 @@ TEST_F(Files, EveryWriteSetsTheArchiveAttribute) {
   Result<File> file = OpenFileOnVolume("a", Volume::Internal, OpenMode::Append);
   ASSERT_TRUE(ClearArchiveAttribute("A", Volume::Internal));
   EXPECT_FALSE(isNew());
-  ASSERT_TRUE(file->Write(AsBytes("d")));
+  ASSERT_TRUE(file->WriteFileBytes(AsBytes("d")));
   EXPECT_TRUE(isNew());
   EXPECT_EQ(ReadText(device_.PathOf("a")), "abcd");
 }
@@ -136,7 +136,7 @@ TEST_F(Files, AFileIsInUseWhileItIsOpenEvenForReading) {
   Result<File> map = folder.Open("town.imi", OpenMode::Read);
   ASSERT_TRUE(folder.Read("town.imi")) << "a second reader comes and goes";
   EXPECT_TRUE(folder.IsInUse("TOWN.IMI"));
-  ASSERT_TRUE(map->Close());
+  ASSERT_TRUE(map->CloseFile());
   EXPECT_FALSE(folder.IsInUse("town.imi"));
 }
 
@@ -159,8 +159,8 @@ TEST_F(Files, AFullVolumeLosesNothing) {
   Result<File> log = CreateFileOnVolume("log", Volume::Card);
   device_.FillVolume(Volume::Card, 4);
 
-  EXPECT_TRUE(log->Write(AsBytes("123")));
-  EXPECT_FALSE(log->Write(AsBytes("45")));
+  EXPECT_TRUE(log->WriteFileBytes(AsBytes("123")));
+  EXPECT_FALSE(log->WriteFileBytes(AsBytes("45")));
   EXPECT_TRUE(log->RanOutOfSpace());
   EXPECT_EQ(QueryVolumeSpace(Volume::Card)->freeBytes, 1U);
   EXPECT_THAT(card.Replace("job", AsBytes("newer")).Error().message, HasSubstr("full"));

@@ -73,7 +73,7 @@ TEST(GpsTimeBase, TakesLeapSecondsFromTheBestSource) {
   EXPECT_EQ(GpsTimeToCalendar(GpsToUtc(now)), (CalendarTime{2026, 12, 26, 11, 59, 42}));
   EXPECT_EQ(UtcToGps(GetSystemTimeAsGps()), now);
 
-  GpsTimeBase::Instance().SetUtcModel(UtcModel{0.25F, 0.125F, now - 2, now + 4, 19, 20});
+  GpsTimeBase::Instance().SetUtcModel(UtcModelBlock{0.25F, 0.125F, now - 2, now + 4, 19, 20});
   EXPECT_EQ(GetUtcMinusGps(), -19.5);
   device.Advance(4s);
   EXPECT_EQ(GetUtcMinusGps(), -21);

@@ -44,7 +44,7 @@ TEST_F(DataPortThreads, CorrectionsReachTheEngineOnlyFromTheirPortInASurveyMode)
   PseudoTerminal com3 = PlugInDataPort("COM3:");
   Configure("ComPort", "COM3:");
   Configure("Baud", "38400");
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   link.Start();
   ASSERT_TRUE(Deliver(com3, "COM3:", "mode index 0 "));
   EXPECT_EQ(com3.BaudRate(), 9600);
@@ -54,10 +54,10 @@ TEST_F(DataPortThreads, CorrectionsReachTheEngineOnlyFromTheirPortInASurveyMode)
   EXPECT_EQ(com3.BaudRate(), 38400);
   ASSERT_TRUE(Deliver(com3, "COM3:", "first "));
   ASSERT_TRUE(Deliver(com1, "COM1:", "other port "));
-  ClearStatus(Status::SurveyMode);
+  ClearStatus(Status::SurveyModeFlag);
   ASSERT_TRUE(Deliver(com3, "COM3:", "navigating "));
 
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   Configure("ComPort", "COM1:");
   EXPECT_TRUE(TheDataPorts().ConfigureCorrectionsPort() && TheDataPorts().SelectCorrectionsPortTask());
   EXPECT_EQ(com1.BaudRate(), 38400);
@@ -76,14 +76,14 @@ TEST_F(DataPortThreads, PacketsAreReadApartFromLines) {
   const auto port = TheDataPorts().LinkPort();
   ASSERT_EQ(port->Name(), "COM3:");
   ASSERT_TRUE(Deliver(com3, "COM3:", "ab"));
-  EXPECT_EQ(port->WaitPacketByte(0ms, {}), 'a');
-  port->DiscardAll();
-  EXPECT_FALSE(port->WaitPacketByte(0ms, {}));
+  EXPECT_EQ(port->WaitDataPortByte(0ms, {}), 'a');
+  port->DiscardDataPortAll();
+  EXPECT_FALSE(port->WaitDataPortByte(0ms, {}));
 
-  EXPECT_TRUE(port->SetBaudCode(5));
-  EXPECT_FALSE(port->SetBaudCode(6) || port->SetBaudCode(-1));
+  EXPECT_TRUE(port->SetDataPortBaudCode(5));
+  EXPECT_FALSE(port->SetDataPortBaudCode(6) || port->SetDataPortBaudCode(-1));
   EXPECT_EQ(com3.BaudRate(), 115200);
-  EXPECT_FALSE(TheDataPorts().Find("COM4:")->Write(AsBytes("no device")));
+  EXPECT_FALSE(TheDataPorts().Find("COM4:")->WriteDataPort(AsBytes("no device")));
 }
 
 TEST_F(DataPortThreads, DataFlowsAgainAfterUnplugging) {
@@ -96,13 +96,13 @@ TEST_F(DataPortThreads, DataFlowsAgainAfterUnplugging) {
   for (const std::string name : {"COM3:", "COM6:"}) {
     ASSERT_TRUE(Deliver(cables.at(name), name, "before"));
     cables.erase(name);
-    EXPECT_FALSE(TheDataPorts().Find(name)->Write(AsBytes("lost")));
+    EXPECT_FALSE(TheDataPorts().Find(name)->WriteDataPort(AsBytes("lost")));
     PseudoTerminal cable = PlugIn(name);
     ASSERT_TRUE(AdvanceUntil([&] {
       cable.Write(AsBytes("x"));
       return host.input.Get()[name].ends_with('x');
     }));
-    EXPECT_TRUE(TheDataPorts().Find(name)->Write(AsBytes("after\n")));
+    EXPECT_TRUE(TheDataPorts().Find(name)->WriteDataPort(AsBytes("after\n")));
     EXPECT_THAT(ReadUntil(cable), testing::EndsWith("after\n"));
   }
 }
@@ -112,9 +112,9 @@ TEST_F(DataPortThreads, CorrectionsFlowFromADeviceThatIsPluggedInAfterTheStart) 
   Configure("ModeIndex", "1");
   Configure("ComPort", "COM3:");
   Configure("Baud", "38400");
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   link.Start();
-  EXPECT_FALSE(TheDataPorts().Find("COM3:")->Write(AsBytes("lost")));
+  EXPECT_FALSE(TheDataPorts().Find("COM3:")->WriteDataPort(AsBytes("lost")));
 
   PseudoTerminal radio = PlugIn("COM3:");
   ASSERT_TRUE(AdvanceUntil([&] {
@@ -128,7 +128,7 @@ TEST_F(DataPortThreads, ReleasedPortsAreFreeEvenWithAWriterStuckOnOne) {
   PseudoTerminal com1 = PlugInDataPort("COM1:");
   link.Start();
   const Thread writer("writer", [port = TheDataPorts().LinkPort()](std::stop_token) {
-    EXPECT_FALSE(port->Write(Bytes(1'000'000, '\n')));
+    EXPECT_FALSE(port->WriteDataPort(Bytes(1'000'000, '\n')));
   });
   ReadUntil(com1);
   link.ReleaseDataPorts();

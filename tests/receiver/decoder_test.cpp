@@ -135,10 +135,10 @@ TEST_F(Decoder, AveragesFromTheFirstEpochAtRestUntilItMoves) {
   for (const auto& [pos, start] : epochs) {
     ReceiveTime(WeekTime{2450} + second);
     ReceiveEpoch(second++, {1, 2, 3, 4}, pos);
-    EXPECT_EQ(GetAveragingStart(), start);
+    EXPECT_EQ(GetStationarySince(), start);
   }
   Receive(PosMessage{});
-  EXPECT_FALSE(GetAveragingStart());
+  EXPECT_FALSE(GetStationarySince());
 }
 
 TEST_F(Decoder, NoPositionNeitherInventsAFixNorTouchesASimulatedOne) {

@@ -123,7 +123,7 @@ TEST_F(Recording, SessionLettersRunThroughTheDayAndStopBeforeOtherCharacters) {
   recorder_.StartWithNextEpoch();
   RecordSeconds(1);
   EXPECT_FALSE(recorder_.IsRecording());
-  EXPECT_TRUE(IsAlarmActive(AlarmType::RecordingStopped));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmRecordingStopped));
 
   Advance(6 * 24h);
   WriteSettings(setting::ReceiverId, "ABCDE");
@@ -207,10 +207,10 @@ TEST_F(Recording, AFullVolumeWarnsThenEndsTheSessionOnAWholeRecord) {
   FillVolume(Volume::Internal, 25'000);
   ASSERT_TRUE(recorder_.StartRawDataSession());
   RecordSeconds(120);
-  EXPECT_TRUE(IsAlarmActive(AlarmType::RecordingMemoryLow));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmRecordingMemoryLow));
   EXPECT_TRUE(recorder_.IsRecording());
   RecordSeconds(60);
-  EXPECT_TRUE(IsAlarmActive(AlarmType::RecordingStopped));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmRecordingStopped));
   EXPECT_FALSE(recorder_.IsRecording());
   EXPECT_GT(Read().epochs.size(), 150u);
   EXPECT_EQ(ReadSettings(setting::RecordingSessionLetters), "A");
@@ -221,10 +221,10 @@ TEST_F(Recording, LossOfLockIsAnAlarmOnlyWhenTheSurveyAsks) {
   for (const bool asked : {false, true}) {
     TheSurveyState().checkLossOfLock = asked;
     RecordSeconds(1);
-    EXPECT_FALSE(IsAlarmActive(AlarmType::LossOfLock));
+    EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmLossOfLock));
     recorder_.RunRecordingCycle(MakeEpoch(4), true);
     Advance(1s);
-    EXPECT_EQ(IsAlarmActive(AlarmType::LossOfLock), asked);
+    EXPECT_EQ(IsAlarmActive(AlarmType::AlarmLossOfLock), asked);
   }
 }
 

@@ -42,7 +42,7 @@ struct Solutions : testing::Test, test::TestPositioning {
   void StartKinematicSurvey() {
     WriteSettings(setting::SurveyKind, SurveyKind::Kinematic);
     ASSERT_TRUE(vectors.OpenVectorFile());
-    TheSurveyState().autoPointLogging = true;
+    TheSurveyState().autoPointLoggingFlag = true;
   }
 
   VectorFileWriter& vectors = TheVectorFile();
@@ -176,11 +176,11 @@ TEST_F(Solutions, AKinematicSurveyLogsByTimeUntilTheVolumeIsFull) {
   WriteSettings(setting::LogIntervalTime, 5);
   FillVolume(Volume::Internal, 7000);
   for (int second = 1; second <= 20; ++second) {
-    EXPECT_FALSE(IsAlarmActive(AlarmType::LoggingMemoryFull));
+    EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmLoggingMemoryFull));
     Advance(1s);
     Accept(MakeSolution(kAntenna));
   }
-  EXPECT_TRUE(IsAlarmActive(AlarmType::LoggingMemoryFull));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmLoggingMemoryFull));
   EXPECT_EQ(ReadSettings(setting::PointName), "0004");
 
   const test::OfficeVectorFile file = CloseAndRead();
@@ -214,7 +214,7 @@ TEST_F(Solutions, AKinematicSurveyLogsAtTheStepNearestToTheDistance) {
     EXPECT_EQ(logged, expected) << step;
   }
   EXPECT_EQ(GetTravelledDistance(), 48);
-  TheSurveyState().autoPointLogging = false;
+  TheSurveyState().autoPointLoggingFlag = false;
   Accept(solution);
   EXPECT_EQ(GetTravelledDistance(), 0);
 }

@@ -64,7 +64,7 @@ TEST_F(SatelliteStores, AStoredUtcModelIsUsedOnlyWhileWhole) {
   for (const int field : {0, 2450, 2450, 561610}) out.I32(field);
   out.U16(1);
   AppendWordCheck(block, 32);
-  WriteStoredRegion(Region::UtcModel, block);
+  WriteStoredRegion(Region::UtcModelBlock, block);
   SaveAndRestart();
   SetGpsTimeBase(kStartTime);
   EXPECT_EQ(GetUtcMinusGps(), -19.25);
@@ -72,10 +72,10 @@ TEST_F(SatelliteStores, AStoredUtcModelIsUsedOnlyWhileWhole) {
   EXPECT_EQ(GetUtcMinusGps(), -20.25);
 
   block[8] ^= 1;
-  WriteStoredRegion(Region::UtcModel, block);
+  WriteStoredRegion(Region::UtcModelBlock, block);
   SaveAndRestart();
   EXPECT_EQ(GetUtcMinusGps(), -18);
-  EXPECT_TRUE(HasValidWordCheck(ReadStoredRegion(Region::UtcModel), 30));
+  EXPECT_TRUE(HasValidWordCheck(ReadStoredRegion(Region::UtcModelBlock), 30));
 }
 
 TEST_F(SatelliteStores, EveryEphemerisLastsTwoHoursFromAReferenceTimeInTheNextWeek) {

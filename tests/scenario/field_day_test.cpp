@@ -247,7 +247,7 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     std::string command = "$PQVWCMD,FIL,DOWNLOAD," + name;
     AppendNmeaChecksum(command);
     EXPECT_TRUE(host_.Write(AsBytes(command)));
-    const auto isTransferring = [] { return IsAlarmActive(AlarmType::FileTransfer); };
+    const auto isTransferring = [] { return IsAlarmActive(AlarmType::AlarmFileTransfer); };
     EXPECT_TRUE(RunUntil([&] { return std::this_thread::sleep_for(kTickPeriod), isTransferring(); }, 60s));
 
     const TempFolder office;

@@ -246,7 +246,7 @@ TEST_F(InTheField, CorrectionsAreOnlyUsedInASurveyMode) {
   ASSERT_TRUE(RunUntil(HasPosition));
   RunFor(10s);
   EXPECT_FALSE(GetCurrentFix()->differential);
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   EXPECT_TRUE(RunUntil([] { return GetCurrentFix()->differential; }, 20s));
 }
 
@@ -262,7 +262,7 @@ TEST_F(InTheField, AKinematicSurveyLogsTheMarksUnderAWalkingRover) {
   WriteSettings(setting::LogIntervalTime, 2);
   ASSERT_TRUE(TheVectorFile().OpenVectorFile());
   const std::string name = TheVectorFile().FileName().value();
-  TheSurveyState().autoPointLogging = true;
+  TheSurveyState().autoPointLoggingFlag = true;
   RunFor(10s);
   Exit();
 

@@ -161,7 +161,7 @@ TEST_F(SetupTest, TheSimulatorsHeadingIsTypedAsThePagesShowIt) {
   AnswerYes();
   Enter("Heading", {"1600"});
   screen.ExpectTidy("setup-simulator");
-  EXPECT_NEAR(Simulator::Instance().options.heading, kHalfPi + GetMagneticVariation(capeTown), 0.001);
+  EXPECT_NEAR(SimulatorState::Instance().options.heading, kHalfPi + GetMagneticVariation(capeTown), 0.001);
   Enter("Heading", {"6400"});
   screen.ExpectTexts({"Heading Invalid"});
 }
@@ -209,9 +209,9 @@ TEST_F(SetupTest, ContrastChangesThePicture) {
 TEST_F(SetupTest, TheReceiverModeSwitchesTheSurveyMenus) {
   screen.Open<ReceiverModeScreen>();
   Choose({"Receiver Mode", "Real-time"});
-  EXPECT_TRUE(HasStatus(Status::SurveyMode));
+  EXPECT_TRUE(HasStatus(Status::SurveyModeFlag));
   Choose({"Receiver Mode", "Navigate"});
-  EXPECT_FALSE(HasStatus(Status::SurveyMode));
+  EXPECT_FALSE(HasStatus(Status::SurveyModeFlag));
 }
 
 TEST_F(SetupTest, PostProcessingModeRecordsAndHoldsTheStorageUntilItIsLeft) {

@@ -30,20 +30,20 @@ TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
   UpdateNoAntennaAlarm(true);
   UpdatePoorCoverageAlarm(false);
 
-  EXPECT_EQ(Pump(), AlarmType::NoSdCard);
-  EXPECT_EQ(Pump(), AlarmType::NoSdCard);
+  EXPECT_EQ(Pump(), AlarmType::AlarmNoSdCard);
+  EXPECT_EQ(Pump(), AlarmType::AlarmNoSdCard);
   screen.ExpectTidy("shell-alarm");
   screen.Press(Key::Menu);
   EXPECT_TRUE(page.keys.empty());
 
-  EXPECT_EQ(Pump(), AlarmType::FileTransfer);
+  EXPECT_EQ(Pump(), AlarmType::AlarmFileTransfer);
   EXPECT_EQ(BeepCount(), 1);
   UpdateFileTransferAlarm(false);
   EXPECT_EQ(Pump(), std::nullopt);
 
-  EXPECT_EQ(Pump(), AlarmType::NoAntenna);
+  EXPECT_EQ(Pump(), AlarmType::AlarmNoAntenna);
   screen.Refresh(40);
-  EXPECT_EQ(Shown(), AlarmType::NoAntenna);
+  EXPECT_EQ(Shown(), AlarmType::AlarmNoAntenna);
   screen.Open<TitledDialog>("Other");
   EXPECT_FALSE(TheDesktop().FindWindow<AlarmPopup>());
   EXPECT_EQ(BeepCount(), 2);
@@ -53,7 +53,7 @@ TEST_F(AlarmScreens, LowBatteryNoticeClosesByItself) {
   UpdateLowBatteryAlarm(true);
   Pump();
   screen.Refresh(30);
-  EXPECT_EQ(Shown(), AlarmType::LowBattery);
+  EXPECT_EQ(Shown(), AlarmType::AlarmLowBattery);
   screen.Refresh();
   EXPECT_EQ(Shown(), std::nullopt);
 }

@@ -73,17 +73,17 @@ class Controls : public ScreenTest {
 TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.Type("5");
   EXPECT_EQ(field.GetText(), "  2.50");
-  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
 
   screen.Press(Key::Enter);
-  EXPECT_TRUE(TheDesktop().InputPanel().IsShown());
+  EXPECT_TRUE(TheDesktop().InputPanel().SipShown());
   screen.Type("01x3");
   screen.Press(Key::Up);
   EXPECT_EQ(field.GetText(), "013.60");
   screen.ExpectTidy("shell-masked-field");
   screen.Press(Key::Enter);
   EXPECT_EQ(field.GetText(), " 13.60");
-  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
 
   screen.TapText("13.60");
   screen.TapText("9");
@@ -105,9 +105,9 @@ TEST_F(Controls, EditSurvivesAPopupAndIsKeptByATapOnSave) {
   screen.Press(Key::Enter);
   screen.Type("0");
   screen.Do([] { ShowError("Interruption"); });
-  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
   screen.Press(Key::Enter);
-  EXPECT_TRUE(TheDesktop().InputPanel().IsShown());
+  EXPECT_TRUE(TheDesktop().InputPanel().SipShown());
   screen.Type("4");
   screen.TapText("Save");
   EXPECT_EQ(saved, " 42.50");

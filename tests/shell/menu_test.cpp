@@ -69,10 +69,10 @@ TEST_F(Menu, HasTheLinesOfEachKindInOrder) {
       {ScreenKind::WaypointList, survey + "Edit WPT|Delete WPT"},
       {ScreenKind::Other, survey + "Setup|About...|Exit"},
   };
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   for (const auto& [kind, lines] : menus) EXPECT_EQ(LinesOf(kind), lines);
 
-  ClearStatus(Status::SurveyMode);
+  ClearStatus(Status::SurveyModeFlag);
   EXPECT_EQ(LinesOf(ScreenKind::Other), "Receiver Mode|Setup|About...|Exit");
   shell.Queries().isSurveyOpen = [] { return true; };
   EXPECT_EQ(LinesOf(ScreenKind::Other), "Setup|About...|Exit");
@@ -129,7 +129,7 @@ TEST_F(Menu, DgpsConfigurationHasThePortsWhileItRuns) {
   bool portsOpen = true;
   RegisterDgpsConfiguration(
       shell, [&] { portsOpen = false; }, [&] { portsOpen = true; });
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   const auto choose = [this] {
     screen.Open<ContextMenu>(ScreenKind::Other);
     screen.Choose("DGPS Configuration");

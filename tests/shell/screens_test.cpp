@@ -185,7 +185,7 @@ TEST_F(Popups, TextEntryDeliversOnEnterOnly) {
   screen.Type(std::string(125, 'x'));
   screen.TapText("OK");
   EXPECT_THAT(entered, ElementsAre("main str", "", std::string(119, 'x')));
-  EXPECT_FALSE(TheDesktop().InputPanel().IsShown());
+  EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ Bytes CountingMessage(ReceiverMessageType type) {
   ByteWriter out(message, ByteOrder::Big);
   out.Append(AsBytes(std::string(kind.header) + ","));
   out.Append(data);
-  kind.checksum == ChecksumKind::WordSum ? out.U16(SumWords(data, ByteOrder::Big)) : out.U8(XorBytes(data));
+  kind.checksum == ChecksumKind::WordSum ? out.U16(WordSum16(data, ByteOrder::Big)) : out.U8(XorBytes(data));
   out.Append(AsBytes("\r\n"));
   return message;
 }

@@ -50,15 +50,15 @@ Bytes StandInReceiver::Receive(ByteSpan input) {
 StandInReceiver::Reply StandInReceiver::Execute(std::string_view line) {
   if (line.find('*') != std::string_view::npos && !HasValidNmeaChecksum(line)) return std::nullopt;
   SentenceFields fields(line);
-  const std::string_view kind = fields.Next();
-  const std::string_view subject = fields.Next();
+  const std::string_view kind = fields.NextNmeaField();
+  const std::string_view subject = fields.NextNmeaField();
   if (kind == "$PQZXQ") return Query(subject);
   if (kind != "$DIRAD") return std::nullopt;
   if (subject == "NME") return SwitchOutput(fields);
-  if (subject == "SPD" && IsOurPort(fields.Next())) return SetSpeed(fields.Next());
+  if (subject == "SPD" && IsOurPort(fields.NextNmeaField())) return SetSpeed(fields.NextNmeaField());
   if (subject == "SBA") return SetSbasMode(fields);
   if (subject == "INI") return Restart(fields);
-  if (subject == "OBI" && fields.Next() == "RST") {
+  if (subject == "OBI" && fields.NextNmeaField() == "RST") {
     observationRange_ = 0;
     return Acknowledge();
   }
@@ -82,9 +82,9 @@ StandInReceiver::Reply StandInReceiver::Query(std::string_view subject) const {
 }
 
 StandInReceiver::Reply StandInReceiver::SwitchOutput(SentenceFields& fields) {
-  const std::string_view code = fields.Next();
-  const bool ourPort = IsOurPort(fields.Next());
-  const std::string_view state = fields.Next();
+  const std::string_view code = fields.NextNmeaField();
+  const bool ourPort = IsOurPort(fields.NextNmeaField());
+  const std::string_view state = fields.NextNmeaField();
   const auto known = std::ranges::find(kOutputCodes, code);
   if (ourPort && code == "ALL" && state == "OFF") {
     outputs_.clear();
@@ -108,15 +108,15 @@ StandInReceiver::Reply StandInReceiver::SetSpeed(std::string_view code) {
 }
 
 StandInReceiver::Reply StandInReceiver::SetSbasMode(SentenceFields& fields) {
-  std::string mode(fields.Next());
+  std::string mode(fields.NextNmeaField());
   if (mode != "AUT" && mode != "MAN" && mode != "OFF") return std::nullopt;
-  while (!fields.AtEnd()) mode.append(",").append(fields.Next());
+  while (!fields.AtEnd()) mode.append(",").append(fields.NextNmeaField());
   sbasMode_ = mode;
   return Acknowledge();
 }
 
 StandInReceiver::Reply StandInReceiver::Restart(SentenceFields& fields) {
-  if (!SetSpeed(fields.Next())) return std::nullopt;
+  if (!SetSpeed(fields.NextNmeaField())) return std::nullopt;
   outputs_.clear();
   encoder_ = {};
   observationRange_ = 0;

@@ -18,15 +18,15 @@ AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view t
 
 bool AddActiveAlarm(const AlarmRecord& alarm) {
   const Lock lock = LockGlobalData();
-  std::vector<AlarmRecord>& active = Lists().active;
+  std::vector<AlarmRecord>& active = Lists().activeAlarmList;
   const auto isReplaced = [&alarm](const AlarmRecord& earlier) {
     return earlier.type == alarm.type && earlier.reference == alarm.reference && earlier.place != alarm.place;
   };
   std::erase_if(active, isReplaced);
-  std::erase_if(Lists().pending, isReplaced);
+  std::erase_if(Lists().pendingAlarmList, isReplaced);
   if (IsAlarmActive(alarm.type, alarm.reference)) return false;
   if (active.size() == kMaxActiveAlarms) {
-    const auto arrival = std::ranges::find(active, AlarmType::Arrival, &AlarmRecord::type);
+    const auto arrival = std::ranges::find(active, AlarmType::AlarmArrival, &AlarmRecord::type);
     active.erase(arrival != active.end() ? arrival : active.begin());
   }
   active.push_back(alarm);
@@ -34,30 +34,31 @@ bool AddActiveAlarm(const AlarmRecord& alarm) {
   return true;
 }
 
-void RemoveAlarms(AlarmType type) {
+void RemoveAlarm(AlarmType type) {
   const Lock lock = LockGlobalData();
-  std::erase_if(Lists().active, [type](const AlarmRecord& alarm) { return alarm.type == type; });
+  std::erase_if(Lists().activeAlarmList, [type](const AlarmRecord& alarm) { return alarm.type == type; });
 }
 
 bool IsAlarmActive(AlarmType type, int reference) {
   const Lock lock = LockGlobalData();
-  return std::ranges::any_of(
-      Lists().active, [=](const AlarmRecord& alarm) { return alarm.type == type && alarm.reference == reference; });
+  return std::ranges::any_of(Lists().activeAlarmList, [=](const AlarmRecord& alarm) {
+    return alarm.type == type && alarm.reference == reference;
+  });
 }
 
 std::vector<AlarmRecord> GetActiveAlarms() {
   const Lock lock = LockGlobalData();
-  return Lists().active;
+  return Lists().activeAlarmList;
 }
 
 void PostAlarmNotice(const AlarmRecord& alarm) {
   const Lock lock = LockGlobalData();
-  Lists().pending.push_back(alarm);
+  Lists().pendingAlarmList.push_back(alarm);
 }
 
 std::optional<AlarmRecord> TakeAlarmNotice() {
   const Lock lock = LockGlobalData();
-  for (auto& pending = Lists().pending; !pending.empty();) {
+  for (auto& pending = Lists().pendingAlarmList; !pending.empty();) {
     const AlarmRecord notice = pending.front();
     pending.pop_front();
     if (IsAlarmActive(notice.type, notice.reference)) return notice;

@@ -16,27 +16,27 @@
 namespace plotvista {
 
 enum class AlarmType {
-  Arrival = 1,
-  CrossTrack = 2,
-  PoorCoverage = 6,
-  LowBattery = 8,
-  PowerLost = 9,
-  NoAntenna = 10,
-  AntennaShort = 11,
-  LossOfLock = 12,
-  RecordingMemoryLow = 13,
-  RecordingStopped = 14,
-  FileTransfer = 15,
-  Shutdown = 16,  ///< Shown directly, never in the list
-  Pdop = 18,
-  LoggingMemoryFull = 19,
-  LoggingMemoryLow = 20,
-  TooFewSatellites = 21,
-  NoSdCard = 22,
+  AlarmArrival = 1,
+  AlarmCrossTrack = 2,
+  AlarmPoorCoverage = 6,
+  AlarmLowBattery = 8,
+  AlarmPowerLost = 9,
+  AlarmNoAntenna = 10,
+  AlarmAntennaShort = 11,
+  AlarmLossOfLock = 12,
+  AlarmRecordingMemoryLow = 13,
+  AlarmRecordingStopped = 14,
+  AlarmFileTransfer = 15,
+  AlarmShutdown = 16,  ///< Shown directly, never in the list
+  AlarmPdop = 18,
+  AlarmLoggingMemoryFull = 19,
+  AlarmLoggingMemoryLow = 20,
+  AlarmTooFewSatellites = 21,
+  AlarmNoSdCard = 22,
 };
 
 struct AlarmRecord {
-  AlarmType type = AlarmType::Arrival;
+  AlarmType type = AlarmType::AlarmArrival;
   BoundedText<15> title;
   BoundedText<63> text;
   int reference = -1;  ///< The waypoint slot of an arrival
@@ -54,7 +54,7 @@ AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view t
 /// same slot is a new one, and replaces the earlier.
 bool AddActiveAlarm(const AlarmRecord& alarm);
 /// Removes every active alarm of the type.
-void RemoveAlarms(AlarmType type);
+void RemoveAlarm(AlarmType type);
 bool IsAlarmActive(AlarmType type, int reference = -1);
 /// Oldest first.
 std::vector<AlarmRecord> GetActiveAlarms();
@@ -65,8 +65,8 @@ std::optional<AlarmRecord> TakeAlarmNotice();
 
 /// The state behind the functions above.
 struct AlarmList : Singleton<AlarmList> {
-  std::vector<AlarmRecord> active;
-  std::deque<AlarmRecord> pending;
+  std::vector<AlarmRecord> activeAlarmList;
+  std::deque<AlarmRecord> pendingAlarmList;
 };
 
 }  // namespace plotvista

@@ -33,7 +33,7 @@ void CheckPdop(const FixRecord& newest) {
 
 }  // namespace
 
-void AlarmMonitor::Check() {
+void AlarmMonitorState::Check() {
   const auto newest = HasStatus(Status::GpsTimeKnown) ? GetRecentFix(0) : std::nullopt;
   CheckDataCollection();
   CheckCoverage(newest);
@@ -41,14 +41,14 @@ void AlarmMonitor::Check() {
   if (newest) CheckPdop(*newest);
 }
 
-void AlarmMonitor::CheckDataCollection() const {
+void AlarmMonitorState::CheckDataCollection() const {
   const bool collecting = dataCollectionActive_;
   const auto fix = HasStatus(Status::PositionAvailable) ? GetCurrentFix() : std::nullopt;
   UpdateNoAntennaAlarm(collecting && !IsExternalAntennaConnected());
   UpdateTooFewSatellitesAlarm(collecting && (!fix || fix->satellitesUsed < kFewestSatellites));
 }
 
-void AlarmMonitor::CheckCoverage(const std::optional<FixRecord>& newest) {
+void AlarmMonitorState::CheckCoverage(const std::optional<FixRecord>& newest) {
   if (!ReadSettings(setting::GpsFixAlarmOn) || !newest || !IsStale(*newest)) {
     coverageGraceSteps_ = 0;
     UpdatePoorCoverageAlarm(false);
@@ -61,7 +61,7 @@ void AlarmMonitor::CheckCoverage(const std::optional<FixRecord>& newest) {
   }
 }
 
-void AlarmMonitor::CheckPower() {
+void AlarmMonitorState::CheckPower() {
   const bool externalPower = IsExternalPower();
   stepsOnBattery_ = std::clamp(stepsOnBattery_ + (externalPower ? -1 : 1), 0, kPowerSettlingSteps);
   if (stepsOnBattery_ == 0) {

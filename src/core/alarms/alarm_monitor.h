@@ -10,7 +10,7 @@ namespace plotvista {
 
 /// Watches for the conditions that no single event announces: no antenna or too few satellites during data
 /// collection, stale fixes, lost power, a low battery and a high PDOP.
-class AlarmMonitor : public Singleton<AlarmMonitor> {
+class AlarmMonitorState : public Singleton<AlarmMonitorState> {
  public:
   /// On the main thread, at every screen refresh.
   void Check();
@@ -29,10 +29,10 @@ class AlarmMonitor : public Singleton<AlarmMonitor> {
   bool hadExternalPower_ = false;
 };
 
-inline void MonitorAlarmConditions() { AlarmMonitor::Instance().Check(); }
+inline void MonitorAlarmConditions() { AlarmMonitorState::Instance().Check(); }
 
 /// Set in the survey modes and while raw data are collected: an external antenna and four satellites are then needed.
-inline void SetDataCollectionActive(bool active) { AlarmMonitor::Instance().SetDataCollectionActive(active); }
-inline bool IsDataCollectionActive() { return AlarmMonitor::Instance().IsDataCollectionActive(); }
+inline void SetDataCollectionActive(bool active) { AlarmMonitorState::Instance().SetDataCollectionActive(active); }
+inline bool IsDataCollectionActive() { return AlarmMonitorState::Instance().IsDataCollectionActive(); }
 
 }  // namespace plotvista

@@ -18,7 +18,7 @@ void UpdateAlarm(AlarmType type, bool raise, TextId title, std::string_view text
   if (raise) {
     AddActiveAlarm(MakeAlarm(type, Text(title), text));
   } else {
-    RemoveAlarms(type);
+    RemoveAlarm(type);
   }
 }
 
@@ -40,74 +40,75 @@ void UpdateArrivalAlarm(int slot) {
   std::string text = FormatText(TextId::WithinDistanceOf, PresetLabel(setting::ArrivalPreset));
   text += name.substr(0, name.find(' '));
   if (const auto longName = GetWaypointLongName(slot)) text.append(" - ").append(longName->View());
-  AlarmRecord alarm = MakeAlarm(AlarmType::Arrival, Text(TextId::AlarmTitleArrival), text, slot);
+  AlarmRecord alarm = MakeAlarm(AlarmType::AlarmArrival, Text(TextId::AlarmTitleArrival), text, slot);
   alarm.place = waypoint->position;
   AddActiveAlarm(alarm);
 }
 
 void UpdateXteAlarm(bool raise) {
-  UpdateAlarm(AlarmType::CrossTrack, raise, TextId::AlarmTitleXte,
+  UpdateAlarm(AlarmType::AlarmCrossTrack, raise, TextId::AlarmTitleXte,
               raise ? FormatText(TextId::XteExceeds, PresetLabel(setting::CrossTrackPreset)) : "");
 }
 
 void UpdatePdopAlarm(bool raise) {
   const float limit = std::trunc(ReadSettings(setting::PdopLimit));
-  UpdateAlarm(AlarmType::Pdop, raise, TextId::Pdop, std::string(Text(TextId::PdopExceeds)) + Format(" %.0f", limit));
+  UpdateAlarm(AlarmType::AlarmPdop, raise, TextId::Pdop,
+              std::string(Text(TextId::PdopExceeds)) + Format(" %.0f", limit));
 }
 
 void UpdatePoorCoverageAlarm(bool raise) {
-  UpdateAlarm(AlarmType::PoorCoverage, raise, TextId::AlarmTitleGps, Text(TextId::PoorGpsCoverage));
+  UpdateAlarm(AlarmType::AlarmPoorCoverage, raise, TextId::AlarmTitleGps, Text(TextId::PoorGpsCoverage));
 }
 
 void UpdatePowerLostAlarm(bool raise) {
-  UpdateAlarm(AlarmType::PowerLost, raise, TextId::AlarmTitlePower,
+  UpdateAlarm(AlarmType::AlarmPowerLost, raise, TextId::AlarmTitlePower,
               raise ? std::string(Text(TextId::ExternalPowerLostAt)) + ClockText() : "");
 }
 
 void UpdateLowBatteryAlarm(bool raise) {
-  UpdateAlarm(AlarmType::LowBattery, raise, TextId::AlarmTitleBattery, Text(TextId::LowBattery));
+  UpdateAlarm(AlarmType::AlarmLowBattery, raise, TextId::AlarmTitleBattery, Text(TextId::LowBattery));
 }
 
 void UpdateNoAntennaAlarm(bool raise) {
-  UpdateAlarm(AlarmType::NoAntenna, raise, TextId::AlarmTitleAntenna, Text(TextId::NoExternalAntenna));
+  UpdateAlarm(AlarmType::AlarmNoAntenna, raise, TextId::AlarmTitleAntenna, Text(TextId::NoExternalAntenna));
 }
 
 void UpdateAntennaShortAlarm(bool raise) {
-  UpdateAlarm(AlarmType::AntennaShort, raise, TextId::AlarmTitleAntenna, Text(TextId::ExternalAntennaShort));
+  UpdateAlarm(AlarmType::AlarmAntennaShort, raise, TextId::AlarmTitleAntenna, Text(TextId::ExternalAntennaShort));
 }
 
 void UpdateTooFewSatellitesAlarm(bool raise) {
-  UpdateAlarm(AlarmType::TooFewSatellites, raise, TextId::AlarmTitleRecording, Text(TextId::NotEnoughSatellites));
+  UpdateAlarm(AlarmType::AlarmTooFewSatellites, raise, TextId::AlarmTitleRecording, Text(TextId::NotEnoughSatellites));
 }
 
 void UpdateLossOfLockAlarm(bool raise) {
-  UpdateAlarm(AlarmType::LossOfLock, raise, TextId::AlarmTitleAntenna, Text(TextId::LossOfLock));
+  UpdateAlarm(AlarmType::AlarmLossOfLock, raise, TextId::AlarmTitleAntenna, Text(TextId::LossOfLock));
 }
 
 void UpdateRecordingMemoryLowAlarm(bool raise) {
-  UpdateAlarm(AlarmType::RecordingMemoryLow, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingLowMemory));
+  UpdateAlarm(AlarmType::AlarmRecordingMemoryLow, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingLowMemory));
 }
 
 void UpdateRecordingStoppedAlarm(bool raise) {
-  UpdateAlarm(AlarmType::RecordingStopped, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingOutOfMemory));
+  UpdateAlarm(AlarmType::AlarmRecordingStopped, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingOutOfMemory));
 }
 
 void UpdateLoggingMemoryLowAlarm(bool raise) {
-  UpdateAlarm(AlarmType::LoggingMemoryLow, raise, TextId::Alarm, Text(TextId::JobLowMemory));
+  UpdateAlarm(AlarmType::AlarmLoggingMemoryLow, raise, TextId::Alarm, Text(TextId::JobLowMemory));
 }
 
 void UpdateLoggingMemoryFullAlarm(bool raise) {
-  UpdateAlarm(AlarmType::LoggingMemoryFull, raise, TextId::Alarm, Text(TextId::JobOutOfMemory));
+  UpdateAlarm(AlarmType::AlarmLoggingMemoryFull, raise, TextId::Alarm, Text(TextId::JobOutOfMemory));
 }
 
 void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {
-  UpdateAlarm(AlarmType::FileTransfer, raise, TextId::AlarmTitleFileTransfer,
+  UpdateAlarm(AlarmType::AlarmFileTransfer, raise, TextId::AlarmTitleFileTransfer,
               std::string(fileName).append(" ").append(Text(TextId::FileTransferInProgress)));
 }
 
 void RaiseNoSdCardAlarm() {
   const AlarmRecord alarm =
-      MakeAlarm(AlarmType::NoSdCard, Text(TextId::AlarmTitleRecording), Text(TextId::NoCardLoggingToInternal));
+      MakeAlarm(AlarmType::AlarmNoSdCard, Text(TextId::AlarmTitleRecording), Text(TextId::NoCardLoggingToInternal));
   if (!AddActiveAlarm(alarm)) PostAlarmNotice(alarm);
 }
 

@@ -95,7 +95,7 @@ std::array<double, 2> CellAround(double typed, const GridDigits& digits) {
   return {inside(typed - reach), inside(high)};
 }
 
-std::optional<LatLon> ParseMgrs(const PositionLines& lines, const CoordinateSystem& system) {
+std::optional<LatLon> ParseMgrsEntry(const PositionLines& lines, const CoordinateSystem& system) {
   const auto square = FindSquare(lines[0], system);
   if (!square) return std::nullopt;
   const SquareDigits digits = DigitsOf(system);
@@ -116,6 +116,6 @@ PositionLines MgrsMasks(const CoordinateSystem& system) { return {"nnaaa", Digit
 
 }  // namespace
 
-const Notation kMgrsNotation{FormatMgrs, ParseMgrs, MgrsMasks};
+const Notation kMgrsNotation{FormatMgrs, ParseMgrsEntry, MgrsMasks};
 
 }  // namespace plotvista

@@ -10,7 +10,7 @@ namespace {
 /// What fits the field, in the grid's unit.
 constexpr Range kShownRange{-9999999, 99999999};
 
-PositionLines LabelledLines(const std::string& easting, const std::string& northing) {
+PositionLines FormatUserGridLines(const std::string& easting, const std::string& northing) {
   return {HemisphereLetter(Axis::Longitude) + easting, HemisphereLetter(Axis::Latitude) + northing};
 }
 
@@ -22,10 +22,10 @@ std::optional<PositionLines> FormatUserGrid(LatLon position, const CoordinateSys
   const double easting = (grid.falseEasting + point->easting) / grid.metresPerUnit;
   const double northing = (grid.falseNorthing + point->northing) / grid.metresPerUnit;
   if (!kShownRange.Contains(easting) || !kShownRange.Contains(northing)) return std::nullopt;
-  return LabelledLines(FormatNumber(easting, "12.3"), FormatNumber(northing, "12.3"));
+  return FormatUserGridLines(FormatNumber(easting, "12.3"), FormatNumber(northing, "12.3"));
 }
 
-std::optional<LatLon> ParseUserGrid(const PositionLines& lines, const CoordinateSystem& system) {
+std::optional<LatLon> ParseUserGridEntry(const PositionLines& lines, const CoordinateSystem& system) {
   const UserGridRecord& grid = system.userGrid;
   const auto projection = ProjectionOf(grid);
   if (!projection || grid.metresPerUnit == 0) return std::nullopt;
@@ -40,8 +40,8 @@ PositionLines UserGridMasks(const CoordinateSystem&) { return {"snnnnnnnnsnnn", 
 
 }  // namespace
 
-const Notation kUserGridNotation{FormatUserGrid, ParseUserGrid, UserGridMasks};
+const Notation kUserGridNotation{FormatUserGrid, ParseUserGridEntry, UserGridMasks};
 
-PositionLines ZeroUserGridLines() { return LabelledLines("00000000.000", "00000000.000"); }
+PositionLines ZeroUserGridLines() { return FormatUserGridLines("00000000.000", "00000000.000"); }
 
 }  // namespace plotvista

@@ -26,7 +26,7 @@ std::optional<PositionLines> FormatUtm(LatLon position, const CoordinateSystem& 
       kNorthing.Format(utm->northing) + HemisphereLetter(Axis::Latitude)};
 }
 
-std::optional<LatLon> ParseUtm(const PositionLines& lines, const CoordinateSystem& system) {
+std::optional<LatLon> ParseUtmEntry(const PositionLines& lines, const CoordinateSystem& system) {
   const auto zone = ParseUtmZone(lines[0]);
   if (!zone) return std::nullopt;
   const GridPoint typed{kEasting.Parse(TextField(lines[0], 3)), kNorthing.Parse(lines[1])};
@@ -47,7 +47,7 @@ PositionLines UtmMasks(const CoordinateSystem&) { return {"nns" + kEasting.Mask(
 
 }  // namespace
 
-const Notation kUtmNotation{FormatUtm, ParseUtm, UtmMasks};
+const Notation kUtmNotation{FormatUtm, ParseUtmEntry, UtmMasks};
 
 std::optional<UtmReference> ToUtm(LatLon position, const Ellipsoid& ellipsoid) {
   if (!kLatitudes.Contains(position.latitude) || !std::isfinite(position.longitude)) return std::nullopt;

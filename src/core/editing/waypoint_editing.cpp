@@ -22,7 +22,7 @@ std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticP
   if (!slot) slot = AddWaypoint(waypoint);
   if (!slot) return std::nullopt;
   PutWaypoint(waypoint, *slot);  // Also after adding, which makes every waypoint a plain one.
-  RemoveWaypointLongName(*slot);
+  FreeLongNameSlot(*slot);
   if (name.size() > WaypointName::kCapacity) SetWaypointLongName(*slot, name);
   return slot;
 }

@@ -38,12 +38,12 @@ ClockText FormatClockDateTime() {
 }
 
 std::optional<AveragingStatus> FormatAveragingStatus() {
-  const auto start = GetAveragingStart();
+  const auto start = GetStationarySince();
   if (!start) return std::nullopt;
   int elapsed = static_cast<int>(GetGpsTime().seconds) - *start;
   if (elapsed < -kSecondsPerWeek / 2) elapsed += kSecondsPerWeek;
   if (elapsed < 0 || elapsed > kLongestShownDuration) {
-    SetAveragingStart(std::nullopt);
+    SetStationarySince(std::nullopt);
     return std::nullopt;
   }
   return AveragingStatus{Text(AveragingLabel()), FormatHoursMinutesSeconds(elapsed)};

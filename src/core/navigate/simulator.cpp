@@ -34,7 +34,7 @@ struct Corner {
 };
 constexpr Corner kCorners[] = {{"SIM001", 0, 0}, {"SIM002", 3 * kMile, 0}, {"SIM003", 0, -2 * kMile}};
 
-Simulator& State() { return Simulator::Instance(); }
+SimulatorState& State() { return SimulatorState::Instance(); }
 
 /// `north` and `east` are arcs in radians.
 LatLon Move(LatLon from, double north, double east) {

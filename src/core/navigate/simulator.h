@@ -31,7 +31,7 @@ void RunSimulatorStep();
 void RemoveSimulatorRoute();
 
 /// The state behind the functions above.
-struct Simulator : Singleton<Simulator> {
+struct SimulatorState : Singleton<SimulatorState> {
   SimulatorOptions options;
   int stepsWithWobble = 0;
   float wobble = 0;  ///< Radians added to the bearing, so that there is a cross-track error to show

@@ -37,7 +37,7 @@ bool SegmentExceedsTolerance(std::span<const TrackPoint> points, double toleranc
 }
 
 /// Stretches each leg for as long as it stays within the tolerance.
-Points SimplifyWithTolerance(const Points& points, double tolerance) {
+Points SimplifyTrackSlots(const Points& points, double tolerance) {
   Points kept{points.front()};
   std::size_t anchor = 0;
   for (std::size_t end = 2; end < points.size(); ++end) {
@@ -52,9 +52,9 @@ Points SimplifyWithTolerance(const Points& points, double tolerance) {
 
 Points SimplifyToRoute(const Points& points, double detail) {
   for (double tolerance = (1 + 0.007 * static_cast<double>(points.size())) * detail;; tolerance *= 1.5) {
-    Points result = SimplifyWithTolerance(points, tolerance);
+    Points result = SimplifyTrackSlots(points, tolerance);
     if (result.size() < kFewPoints) {
-      Points finer = SimplifyWithTolerance(points, 0.75 * tolerance);
+      Points finer = SimplifyTrackSlots(points, 0.75 * tolerance);
       if (finer.size() <= kRoutePoints) return finer;
     }
     if (result.size() <= kRoutePoints) return result;

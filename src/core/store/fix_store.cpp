@@ -224,22 +224,22 @@ void SetExternalAntennaConnected(bool connected) {
 
 int GetTrackedSatelliteCount() {
   const Lock lock = LockGlobalData();
-  return Store().trackedSatellites;
+  return Store().trackedSatelliteCount;
 }
 
 void SetTrackedSatelliteCount(int count) {
   const Lock lock = LockGlobalData();
-  Store().trackedSatellites = count;
+  Store().trackedSatelliteCount = count;
 }
 
-std::optional<int> GetAveragingStart() {
+std::optional<int> GetStationarySince() {
   const Lock lock = LockGlobalData();
-  return Store().averagingStart;
+  return Store().stationarySince;
 }
 
-void SetAveragingStart(std::optional<int> secondOfWeek) {
+void SetStationarySince(std::optional<int> secondOfWeek) {
   const Lock lock = LockGlobalData();
-  Store().averagingStart = secondOfWeek;
+  Store().stationarySince = secondOfWeek;
 }
 
 void CheckFixStore(ByteSpan stored) {

@@ -48,8 +48,8 @@ void SetExternalAntennaConnected(bool connected);
 int GetTrackedSatelliteCount();
 void SetTrackedSatelliteCount(int count);
 /// The GPS second of week since which the receiver has stood still and averaged its position; nothing while it moves.
-std::optional<int> GetAveragingStart();
-void SetAveragingStart(std::optional<int> secondOfWeek);
+std::optional<int> GetStationarySince();
+void SetStationarySince(std::optional<int> secondOfWeek);
 
 /// Starts a run from the stored current-fix block, or without a fix when that is missing or damaged.
 void CheckFixStore(ByteSpan stored);
@@ -92,8 +92,8 @@ struct FixStore : Singleton<FixStore> {
   SpeedSmoother smoother;
   std::optional<double> previousSolutionSeconds;
   bool externalAntenna = false;
-  int trackedSatellites = 0;
-  std::optional<int> averagingStart;
+  int trackedSatelliteCount = 0;
+  std::optional<int> stationarySince;
 };
 
 }  // namespace plotvista

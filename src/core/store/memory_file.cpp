@@ -55,7 +55,7 @@ bool StartDataStores(const std::function<void()>& applyLanguage) {
   Regions& regions = State().regions;
   regions = file ? DecodeMemoryFile(*file) : Regions();
 
-  Settings::Instance().Load(regions[Region::Settings]);
+  Settings::Instance().CheckSettingsBlock(regions[Region::Settings]);
   applyLanguage();
   ResumeTrackRecording();  // Track-back does not outlive the run
   CheckFixStore(regions[Region::CurrentFix]);

@@ -20,7 +20,7 @@ struct RegionSize {
 /// In the order of the file.
 constexpr RegionSize kLayout[] = {
     {Region::Almanac, 1792},
-    {Region::UtcModel, 32},
+    {Region::UtcModelBlock, 32},
     {Region::Waypoints, WaypointStore::kStoredSize},
     {Region::Routes, RouteStore::kStoredSize},
     {Region::Settings, Settings::kStoredSize},

@@ -12,8 +12,8 @@ namespace plotvista {
 
 /// The file also has six regions that nothing uses; they are carried along.
 enum class Region : std::uint32_t {
-  Almanac = 1,   ///< 32 records of 56 bytes
-  UtcModel = 2,  ///< 32 bytes
+  Almanac = 1,        ///< 32 records of 56 bytes
+  UtcModelBlock = 2,  ///< 32 bytes
   Waypoints = 3,
   Routes = 4,
   Settings = 5,

@@ -6,9 +6,9 @@
 
 namespace plotvista {
 
-void Settings::ResetToFactory() { Load({}); }
+void Settings::ResetToFactory() { CheckSettingsBlock({}); }
 
-void Settings::Load(ByteSpan stored) {
+void Settings::CheckSettingsBlock(ByteSpan stored) {
   const std::lock_guard lock(mutex_);
   current_ = SettingsBlock::Factory();
   overridden_.reset();

@@ -36,7 +36,7 @@ class Settings : public Singleton<Settings> {
   void ResetToFactory();
 
   /// Takes over a stored block, or the factory values when it is missing or damaged.
-  void Load(ByteSpan stored);
+  void CheckSettingsBlock(ByteSpan stored);
   Bytes Encode() const;
 
  private:

@@ -16,7 +16,7 @@ enum class Status : std::uint32_t {
   NoValidFix = 0x4000,     ///< Until a fix other than a two-dimensional one is stored
   SimulatorRunning = 0x10000,
   /// The receiver mode is a survey mode, or there is no screen: the survey menus show and corrections are used.
-  SurveyMode = 0x20000,
+  SurveyModeFlag = 0x20000,
 };
 
 /// Run-time status that every thread may read and change. It is not saved.

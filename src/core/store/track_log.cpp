@@ -54,7 +54,7 @@ void RecordAfterInterval(const FixRecord& fix) {
 }
 
 /// A bend shows only once the path has left it, so it is the position seen before this one that is recorded.
-void RecordBend(FixRecord fix, const AutomaticMode& mode) {
+void AutoTrackFilter(FixRecord fix, const AutomaticMode& mode) {
   const MercatorPoint here = PositionToMercator(fix.position);
   const MercatorPoint before = Log().lastSeen;
   const MercatorStep step = MercatorStep::Between(before, here);
@@ -134,7 +134,7 @@ void RecordTrackIfDue(const FixRecord& fix) {
   if (mode == TrackMode::Off) return;
   const AutomaticMode* automatic = AutomaticModeOf(mode);
   if (automatic && Log().recordedInThisRun && Log().extent.count > 0) {
-    RecordBend(fix, *automatic);
+    AutoTrackFilter(fix, *automatic);
   } else {
     RecordAfterInterval(fix);
   }

@@ -24,7 +24,7 @@ std::string_view NameAt(int slot) { return Store().slots[slot]->name; }
 /// Waypoints of the same name stay in the order in which they came.
 void InsertIntoSortedList(int slot) {
   if (slot >= kUserWaypointCount) return;
-  std::vector<int>& list = Store().byName;
+  std::vector<int>& list = Store().sortedWaypointList;
   list.insert(std::ranges::upper_bound(list, NameAt(slot), {}, NameAt), slot);
 }
 
@@ -33,7 +33,7 @@ void UpdateWaypointIcon(int slot, const WaypointRecord& waypoint, bool present) 
 }
 
 WaypointStore::LongName* FindLongName(int slot, std::size_t entryCount = kLongNameCount + 1) {
-  const auto entries = std::span(Store().longNames).first(entryCount);
+  const auto entries = std::span(Store().longNameTable).first(entryCount);
   const auto found = std::ranges::find(entries, slot, &WaypointStore::LongName::slot);
   return found == entries.end() ? nullptr : &*found;
 }
@@ -93,7 +93,7 @@ void PutWaypoint(WaypointRecord waypoint, int slot) {
   const bool keepsName = GetWaypointName(slot) == std::optional(waypoint.name);
   Store().slots[slot] = waypoint;
   if (!keepsName) {
-    std::erase(Store().byName, slot);
+    std::erase(Store().sortedWaypointList, slot);
     InsertIntoSortedList(slot);
   }
   UpdateWaypointIcon(slot, waypoint, true);
@@ -118,8 +118,8 @@ std::optional<int> AddWaypoint(const WaypointRecord& waypoint) {
 bool DeleteWaypoint(int slot) {
   const Lock lock = LockGlobalData();
   if (!IsSlot(slot) || IsWaypointUsedByRoute(slot)) return false;
-  RemoveWaypointLongName(slot);
-  std::erase(Store().byName, slot);
+  FreeLongNameSlot(slot);
+  std::erase(Store().sortedWaypointList, slot);
   if (const auto old = std::exchange(Store().slots[slot], std::nullopt)) UpdateWaypointIcon(slot, *old, false);
   return true;
 }
@@ -142,18 +142,18 @@ std::optional<int> FindWaypointByNamePrefix(std::string_view name, std::size_t l
   const WaypointName prefix = TrimWaypointName(name).View().substr(0, length);
   const auto prefixAt = [length](int slot) { return NameAt(slot).substr(0, length); };
   const Lock lock = LockGlobalData();
-  const auto matches = std::ranges::equal_range(Store().byName, prefix.View(), {}, prefixAt);
+  const auto matches = std::ranges::equal_range(Store().sortedWaypointList, prefix.View(), {}, prefixAt);
   return matches.empty() ? std::nullopt : std::optional(matches.front());
 }
 
 std::vector<int> GetSortedWaypointList() {
   const Lock lock = LockGlobalData();
-  return Store().byName;
+  return Store().sortedWaypointList;
 }
 
 int CountUserWaypoints() {
   const Lock lock = LockGlobalData();
-  return static_cast<int>(Store().byName.size());
+  return static_cast<int>(Store().sortedWaypointList.size());
 }
 
 void SetWaypointUse(int slot, WaypointUse use, bool used) {
@@ -185,7 +185,7 @@ bool SetWaypointLongName(int slot, std::string_view name) {
   return entry != nullptr;
 }
 
-void RemoveWaypointLongName(int slot) {
+void FreeLongNameSlot(int slot) {
   const Lock lock = LockGlobalData();
   if (auto* entry = FindLongName(slot)) *entry = {};
 }
@@ -195,7 +195,7 @@ bool CheckWaypointTable(ByteSpan stored) {
   ByteReader in(whole ? stored : ByteSpan(), ByteOrder::Little);
   const Lock lock = LockGlobalData();
   Store().uses.fill(0);
-  Store().byName.clear();
+  Store().sortedWaypointList.clear();
   for (int slot = 0; slot < kWaypointSlotCount; ++slot) {
     Store().slots[slot] = ReadWaypoint(in);
     if (HoldsWaypoint(slot)) InsertIntoSortedList(slot);
@@ -205,7 +205,7 @@ bool CheckWaypointTable(ByteSpan stored) {
 
 bool CheckLongNameTable(ByteSpan stored) {
   const Lock lock = LockGlobalData();
-  auto& entries = Store().longNames;
+  auto& entries = Store().longNameTable;
   ByteReader in(stored, ByteOrder::Little);
   for (auto& entry : entries) entry.slot = in.I16();
   for (auto& entry : entries) entry.text = TrimRight(in.Text(WaypointLongName::kCapacity));
@@ -228,8 +228,8 @@ Bytes EncodeLongNameTable() {
   const Lock lock = LockGlobalData();
   Bytes stored;
   ByteWriter out(stored, ByteOrder::Little);
-  for (const auto& entry : Store().longNames) out.I16(static_cast<std::int16_t>(entry.slot));
-  for (const auto& entry : Store().longNames) out.Text(entry.text, WaypointLongName::kCapacity, ' ');
+  for (const auto& entry : Store().longNameTable) out.I16(static_cast<std::int16_t>(entry.slot));
+  for (const auto& entry : Store().longNameTable) out.Text(entry.text, WaypointLongName::kCapacity, ' ');
   AppendWordCheck(stored, WaypointStore::kStoredLongNamesSize);
   return stored;
 }

@@ -53,7 +53,7 @@ bool IsWaypointUsedByRoute(int slot);
 std::optional<WaypointLongName> GetWaypointLongName(int slot);
 /// False for a free slot, and when all long names are taken.
 bool SetWaypointLongName(int slot, std::string_view name);
-void RemoveWaypointLongName(int slot);
+void FreeLongNameSlot(int slot);
 
 /// Take over a stored table, or start an empty one and return false when that is missing or damaged. The long names
 /// are checked against the waypoints, so they come second.
@@ -74,9 +74,9 @@ struct WaypointStore : Singleton<WaypointStore> {
 
   std::array<std::optional<WaypointRecord>, kWaypointSlotCount> slots;
   std::array<WaypointUse, kWaypointSlotCount> uses{};
-  std::vector<int> byName;
+  std::vector<int> sortedWaypointList;
   /// The file has room for one more than is ever filled.
-  std::array<LongName, kLongNameCount + 1> longNames;
+  std::array<LongName, kLongNameCount + 1> longNameTable;
 };
 
 }  // namespace plotvista

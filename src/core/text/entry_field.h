@@ -13,7 +13,7 @@ namespace plotvista {
 ///     u  "AM" or "PM", two characters as one        MMM  a month's name
 struct EntryField {
   std::string text;
-  std::string mask;
+  std::string entryMask;
 
   bool operator==(const EntryField&) const = default;
 };

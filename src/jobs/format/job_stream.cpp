@@ -12,13 +12,13 @@ void JobStream::Write(JobRecord record) {
 }
 
 bool JobStream::Flush() {
-  const bool stored = WriteHeldBack() && file_.Flush();
+  const bool stored = WriteHeldBack() && file_.FlushFile();
   failed_ |= !stored;
   return stored;
 }
 
 bool JobStream::WriteHeldBack() {
-  if (!file_.Seek(static_cast<std::int64_t>(written_)) || !file_.Write(heldBack_)) {
+  if (!file_.SeekFile(static_cast<std::int64_t>(written_)) || !file_.WriteFileBytes(heldBack_)) {
     std::ignore = file_.Truncate(written_);  // Should this fail too, the piece is cut off when the job is next opened.
     return false;
   }

@@ -18,7 +18,7 @@ std::int16_t Saturated(double value) {
 }
 
 int AveragingSeconds(const FixRecord& fix) {
-  const std::optional<int> start = GetAveragingStart();
+  const std::optional<int> start = GetStationarySince();
   if (!start) return 0;
   const int seconds = WholeSeconds(fix) - *start;
   return seconds < -kSecondsPerWeek / 2 ? seconds + kSecondsPerWeek : seconds;

@@ -103,7 +103,7 @@ void GridNavigator::EndGridNavigation() {
   CancelGoTo();
   DeleteWaypoint(kTemporaryGoToSlot);
   DeleteWaypoint(kMapPointSlot);
-  RemoveAlarms(AlarmType::Arrival);
+  RemoveAlarm(AlarmType::AlarmArrival);
   target_.reset();
 }
 

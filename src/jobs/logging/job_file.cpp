@@ -15,7 +15,7 @@ constexpr std::uint64_t kLargestValueRecord = 0x8000 + 8;
 bool JobFile::OpenForAppend() {
   Result<File> file = OpenFileOnVolume(name, volume, OpenMode::Update);
   if (!file || !appendPosition || file->Size() < *appendPosition) return false;
-  if (!file->Truncate(*appendPosition) || !file->Seek(0, SeekOrigin::End)) return false;
+  if (!file->Truncate(*appendPosition) || !file->SeekFile(0, SeekOrigin::End)) return false;
   stream.emplace(std::move(*file));
   return true;
 }

@@ -119,7 +119,7 @@ bool JobLogger::StartLogging() {
   if (!feature->geometry) CreateGeometry(*feature, *fix);
 
   // While the receiver stands still each fix replaces the last vertex, so this period needs one of its own.
-  if (GetAveragingStart() && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
+  if (GetStationarySince() && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
     ExtendOutline(slot, *feature->geometry, ToJobVertex(fix->position));
     if (slot.accumulator) Measure(*feature->geometry, *slot.accumulator, fix->position);
   }
@@ -159,7 +159,7 @@ void JobLogger::LogFix() {
 void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
   std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
   if (!geometry) return;
-  if (geometry->GetKind() == FeatureShape::Point || GetAveragingStart()) {
+  if (geometry->GetKind() == FeatureShape::Point || GetStationarySince()) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
   } else {
     ExtendOutline(slot, *geometry, ToJobVertex(fix.position));

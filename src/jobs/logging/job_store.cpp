@@ -84,7 +84,7 @@ void JobStore::ImportJobWaypoints() {
   constexpr std::string_view kWaypoint = "$PQVWWPL,", kRoute = "$PQVWRTE,";
   Result<File> file = OpenFileOnVolume(FileNameOf(job_->name, kJobWaypointsExtension), job_->file.volume);
   if (!file) return;
-  while (const std::optional<std::string> line = file->ReadLine(kLongestWaypointLine)) {
+  while (const std::optional<std::string> line = file->ReadTextLine(kLongestWaypointLine)) {
     if (line->starts_with(kWaypoint)) surroundings_.ImportWaypoint(line->substr(kWaypoint.size()));
     if (line->starts_with(kRoute)) surroundings_.ImportRoute(line->substr(kRoute.size()));
   }

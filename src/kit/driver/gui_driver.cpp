@@ -119,7 +119,7 @@ bool GuiDriver::AdvanceUntil(const std::function<bool()>& condition, std::chrono
 std::vector<DrawnText> GuiDriver::DrawnTexts() {
   Settle();
   if (HasEnded()) return {};
-  std::vector<DrawnText> texts = TheDesktop().Screen().Texts();
+  std::vector<DrawnText> texts = TheDesktop().TheScreenDriver().Texts();
   for (DrawnText& drawn : texts) drawn.text = Readable(drawn.text);
   return texts;
 }

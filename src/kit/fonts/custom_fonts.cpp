@@ -64,12 +64,12 @@ Glyph ReadGlyph(WordReader& reader, int width, int height, CustomFonts& owner) {
   return {width, height, pixels.data()};
 }
 
-Font::Segment ReadSegment(WordReader& reader, CustomFonts& owner) {
+Font::FontRecord ReadSegment(WordReader& reader, CustomFonts& owner) {
   const int height = reader.Number(1, kMaxHeight, "height");
   const int first = reader.Number(0, kMaxWord, "first character");
   const int last = reader.Number(first, kMaxWord, "last character");
   int widthLeft = 8 * reader.Number(0, kMaxWord, "bytes per line");
-  Font::Segment segment{first};
+  Font::FontRecord segment{first};
   for (int code = first; code <= last && reader.Ok(); ++code) {
     reader.Word();  // The character's code is there for the person who edits the file.
     const int width = reader.Number(0, widthLeft, "glyph width");
@@ -85,7 +85,7 @@ void ReadFont(WordReader& reader, CustomFonts& custom) {
   const std::string_view names = reader.RestOfLine();
   const int segmentCount = reader.Number(1, kMaxWord, "number of segments");
   const int threshold = reader.Number(0, kMaxWord, "lead-byte threshold");
-  std::vector<Font::Segment> segments;
+  std::vector<Font::FontRecord> segments;
   while (std::ssize(segments) < segmentCount && reader.Ok()) segments.push_back(ReadSegment(reader, custom));
   if (!reader.Ok()) return;
 

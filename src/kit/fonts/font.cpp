@@ -18,7 +18,7 @@ Glyph Font::TakeGlyph(std::string_view& text) const {
   if (code >= leadByteThreshold_ && !text.empty() && static_cast<std::uint8_t>(text.front()) >= kLowestTrailByte) {
     code = code * 256 + TakeByte(text);
   }
-  for (const Segment& segment : segments_) {
+  for (const FontRecord& segment : segments_) {
     const int index = code - segment.firstCode;
     if (index >= 0 && index < std::ssize(segment.glyphs)) return segment.glyphs[index];
   }

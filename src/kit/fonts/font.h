@@ -22,7 +22,7 @@ struct Glyph {
 class Font {
  public:
   /// The glyphs of consecutive character codes.
-  struct Segment {
+  struct FontRecord {
     int firstCode = 0;
     std::vector<Glyph> glyphs;
   };
@@ -31,7 +31,7 @@ class Font {
   static constexpr int kSingleByte = 256;
 
   /// A byte from `leadByteThreshold` on, followed by a byte of 161 or more, forms one character with it.
-  Font(int height, int ascent, std::vector<Segment> segments, int leadByteThreshold = kSingleByte)
+  Font(int height, int ascent, std::vector<FontRecord> segments, int leadByteThreshold = kSingleByte)
       : height_(height), ascent_(ascent), segments_(std::move(segments)), leadByteThreshold_(leadByteThreshold) {}
 
   int Height() const { return height_; }
@@ -47,7 +47,7 @@ class Font {
  private:
   int height_;
   int ascent_;
-  std::vector<Segment> segments_;
+  std::vector<FontRecord> segments_;
   int leadByteThreshold_;
 };
 

@@ -29,7 +29,7 @@ KitInputPanel::KitInputPanel() : KitWidget(kAtBottom, Frame::Thin) {
 }
 
 void KitInputPanel::ShowFor(KitWidget& field) {
-  if (!IsShown()) layer_ = Layer::Capitals;
+  if (!SipShown()) layer_ = Layer::Capitals;
   field_ = field;
   const Rect place = field.Bounds();
   const bool below = place.top > kScreenHeight / 2 || (place.Overlaps(kAtBottom) && !place.Overlaps(kAtTop));

@@ -14,7 +14,7 @@ class KitInputPanel final : public KitWidget {
   /// Shows the panel in the half of the screen that `field` is not in, until Hide or until the field loses the focus.
   void ShowFor(KitWidget& field);
   void Hide() { field_ = {}; }
-  bool IsShown() const { return field_ && field_->HasFocus(); }
+  bool SipShown() const { return field_ && field_->HasFocus(); }
 
   void Draw(Painter& painter) override;
   bool OnPenDown(Point point) override;

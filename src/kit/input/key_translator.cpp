@@ -51,9 +51,9 @@ Key KeyTranslator::Translate(const DisplayEvent& event, bool inputPanelShown) {
 }
 
 Key KeyTranslator::TranslateVirtualKey(VirtualKey key, bool down, bool inputPanelShown) {
-  if (key == VirtualKey::Shift) shiftHeld_ = down;
+  if (key == VirtualKey::Shift) shiftState_ = down;
   hashFromKey3_ = key == VirtualKey::Digit3;
-  const Key tab = shiftHeld_ ? Key::Up : Key::Down;
+  const Key tab = shiftState_ ? Key::Up : Key::Down;
   const Key translated = key == VirtualKey::Tab ? tab : LookUp(key, inputPanelShown);
   translatedKeyDown_ = down && translated != Key::None;
   return translated;

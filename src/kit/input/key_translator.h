@@ -19,7 +19,7 @@ class KeyTranslator {
   Key RemapHardwareKey(char character, bool inputPanelShown) const;
 
   int repeatCount_ = 0;
-  bool shiftHeld_ = false;
+  bool shiftState_ = false;
   bool translatedKeyDown_ = false;  ///< the character that follows is the same key again
   bool hashFromKey3_ = false;
 };

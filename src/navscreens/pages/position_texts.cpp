@@ -27,7 +27,7 @@ GeodeticPosition PositionOfMark(const FixRecord& fix, PositionDisplay display) {
 /// What matters more than that the position is being averaged.
 std::optional<TextId> OverridingStatus() {
   if (HasStatus(Status::SimulatorRunning)) return TextId::Simulate;
-  if (!HasStatus({Status::SurveyMode, Status::PositionAvailable})) return std::nullopt;
+  if (!HasStatus({Status::SurveyModeFlag, Status::PositionAvailable})) return std::nullopt;
   switch (GetSolutionCopy().posSolIndicator) {
     case engine::SolutionIndicator::RtkFloat: return TextId::Float;
     case engine::SolutionIndicator::RtkFixed: return TextId::Fixed;
@@ -75,7 +75,7 @@ void ShownPosition::Update(PositionDisplay display) {
 
 std::vector<std::string> FormatStatusLines() {
   std::vector<std::string> lines = ClockAndStatus();
-  if (!HasStatus(Status::SurveyMode)) return lines;
+  if (!HasStatus(Status::SurveyModeFlag)) return lines;
   const engine::SolutionRecord solution = GetSolutionCopy();
   const std::optional<FixRecord> fix = GetCurrentFix();
   lines.push_back(Labelled(TextId::Hrms, FormatRms(solution.posRmsH)));

@@ -46,7 +46,7 @@ WaypointRecord MakeRecord(const PendingWaypoint& waypoint) {
 }
 
 bool StoreMessage(int slot, std::string_view message) {
-  RemoveWaypointLongName(slot);
+  FreeLongNameSlot(slot);
   return message.empty() || SetWaypointLongName(slot, message);
 }
 

@@ -35,7 +35,7 @@ struct flock WholeFileLock(short type) {
 /// The draft stays open until it has its name, so that it never looks abandoned.
 Result<void> WriteAndRename(const std::filesystem::path& draft, ByteSpan contents, const std::filesystem::path& path) {
   Result<File> file = File::Open(draft, OpenMode::Create);
-  if (!file || !file->Write(contents) || !file->Flush()) return SystemFailure("write", path.native());
+  if (!file || !file->WriteFileBytes(contents) || !file->FlushFile()) return SystemFailure("write", path.native());
   if (rename(draft.c_str(), path.c_str()) != 0) return SystemFailure("replace", path.native());
   return {};
 }
@@ -52,11 +52,11 @@ Result<File> File::Open(const std::filesystem::path& path, OpenMode mode, std::s
   MarkFileInUse(descriptor.Get());
   File file(std::move(descriptor), std::move(limit));
   if (mode == OpenMode::Create && !file.Truncate(0)) return SystemFailure("empty", path.native());
-  if (mode == OpenMode::Append) file.Seek(0, SeekOrigin::End);
+  if (mode == OpenMode::Append) file.SeekFile(0, SeekOrigin::End);
   return file;
 }
 
-std::size_t File::Read(MutableByteSpan buffer) {
+std::size_t File::ReadFileBytes(MutableByteSpan buffer) {
   if (buffer.size() >= kReadAhead) {
     const std::size_t count = ReadAt(position_, buffer);
     position_ += count;
@@ -85,7 +85,7 @@ std::size_t File::ReadAt(std::uint64_t offset, MutableByteSpan buffer) const {
   return done;
 }
 
-std::optional<std::string> File::ReadLine(std::size_t longest) {
+std::optional<std::string> File::ReadTextLine(std::size_t longest) {
   std::string line;
   while (line.size() < longest && !line.ends_with('\n')) {
     std::string_view piece = AsText(Ahead()).substr(0, longest - line.size());
@@ -107,7 +107,7 @@ ByteSpan File::Ahead() {
   return ByteSpan(buffer_).subspan(position_ - bufferStart_);
 }
 
-bool File::Write(ByteSpan bytes) {
+bool File::WriteFileBytes(ByteSpan bytes) {
   if (!ReserveSpace(position_ + bytes.size())) {
     ranOutOfSpace_ = true;
     return false;
@@ -152,19 +152,19 @@ bool File::Truncate(std::uint64_t size) {
   return true;
 }
 
-bool File::Flush() {
+bool File::FlushFile() {
   if (unflushed_ && fdatasync(descriptor_.Get()) != 0) return false;
   unflushed_ = false;
   return true;
 }
 
-bool File::Close() {
-  const bool flushed = Flush();
+bool File::CloseFile() {
+  const bool flushed = FlushFile();
   buffer_.clear();
   return descriptor_.Close() && flushed;
 }
 
-bool File::Seek(std::int64_t offset, SeekOrigin origin) {
+bool File::SeekFile(std::int64_t offset, SeekOrigin origin) {
   if (origin == SeekOrigin::Current) offset += static_cast<std::int64_t>(position_);
   if (origin == SeekOrigin::End) offset += static_cast<std::int64_t>(Size());
   if (offset < 0) return false;

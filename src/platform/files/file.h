@@ -32,26 +32,26 @@ class File {
   File& operator=(File&&) noexcept = default;
 
   /// The number of bytes read: fewer than asked for at the end of the file and on an error.
-  std::size_t Read(MutableByteSpan buffer);
+  std::size_t ReadFileBytes(MutableByteSpan buffer);
   /// The same from `offset`. It leaves the position alone, and several threads may call it at once.
   std::size_t ReadAt(std::uint64_t offset, MutableByteSpan buffer) const;
   /// The next line with its line feed, or its first `longest` characters; nothing at the end of the file.
-  std::optional<std::string> ReadLine(std::size_t longest = 65536);
+  std::optional<std::string> ReadTextLine(std::size_t longest = 65536);
 
   /// False when not all was written.
-  [[nodiscard]] bool Write(ByteSpan bytes);
+  [[nodiscard]] bool WriteFileBytes(ByteSpan bytes);
   /// Cuts the file to `size` bytes, as after a record that was written in part.
   [[nodiscard]] bool Truncate(std::uint64_t size);
   /// Waits until what was written is on the storage medium.
-  [[nodiscard]] bool Flush();
+  [[nodiscard]] bool FlushFile();
   /// Flushes and closes. The destructor only closes.
-  [[nodiscard]] bool Close();
+  [[nodiscard]] bool CloseFile();
 
   /// False, with the position unchanged, for a place before the start.
-  bool Seek(std::int64_t offset, SeekOrigin origin = SeekOrigin::Start);
+  bool SeekFile(std::int64_t offset, SeekOrigin origin = SeekOrigin::Start);
   std::uint64_t Position() const { return position_; }
   std::uint64_t Size() const;
-  bool AtEnd() const { return position_ >= Size(); }
+  bool IsEndOfFile() const { return position_ >= Size(); }
 
   /// Whether the last failed write failed for lack of space.
   bool RanOutOfSpace() const { return ranOutOfSpace_; }

@@ -112,11 +112,11 @@ Result<void> Folder::CopyTo(std::string_view name, const Folder& destination) co
 
   Bytes chunk(kChunkSize);
   bool copied = true;
-  while (copied && !source->AtEnd()) {
-    const std::size_t count = source->Read(chunk);
-    copied = count > 0 && draft->Write(ByteSpan(chunk).first(count));
+  while (copied && !source->IsEndOfFile()) {
+    const std::size_t count = source->ReadFileBytes(chunk);
+    copied = count > 0 && draft->WriteFileBytes(ByteSpan(chunk).first(count));
   }
-  if (copied && draft->Close() && destination.Rename(draftName, name)) return {};
+  if (copied && draft->CloseFile() && destination.Rename(draftName, name)) return {};
 
   destination.Delete(draftName);
   return Failure{"cannot copy " + Windows1252ToUtf8(name) + " to " + destination.path_.native() +

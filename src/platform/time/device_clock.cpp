@@ -17,6 +17,6 @@ WeekTime GetLocalTimeAsGps() { return UtcToLocal(GetSystemTimeAsGps(), GetLocalU
 
 int GetLocalUtcOffsetSeconds() { return static_cast<int>(TheClock().LocalOffset().count()); }
 
-std::uint32_t ReadTickCounter() { return DeviceClock::Instance().RefreshCount() * kTicksPerRefresh; }
+std::uint32_t ReadTickCounter() { return DeviceClock::Instance().RefreshTickCount() * kTicksPerRefresh; }
 
 }  // namespace plotvista

@@ -25,13 +25,13 @@ class DeviceClock final : public Clock, public Singleton<DeviceClock> {
   void SetUtc(UtcInstant utc) { offset_ = (utc - machine_.UtcNow()).count(); }
 
   /// The window timer calls this at each refresh.
-  void CountRefresh() { ++refreshCount_; }
-  std::uint32_t RefreshCount() const { return refreshCount_; }
+  void CountRefresh() { ++refreshTickCount_; }
+  std::uint32_t RefreshTickCount() const { return refreshTickCount_; }
 
  private:
   const Clock& machine_;
   std::atomic<Duration::rep> offset_ = 0;
-  std::atomic<std::uint32_t> refreshCount_ = 0;
+  std::atomic<std::uint32_t> refreshTickCount_ = 0;
 };
 
 /// The clock that the application measures and waits with.

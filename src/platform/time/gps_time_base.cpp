@@ -29,7 +29,7 @@ bool GpsTimeBase::IsSet() const {
   return setting_.has_value();
 }
 
-void GpsTimeBase::SetUtcModel(const std::optional<UtcModel>& model) {
+void GpsTimeBase::SetUtcModel(const std::optional<UtcModelBlock>& model) {
   const std::lock_guard lock(mutex_);
   model_ = model;
 }

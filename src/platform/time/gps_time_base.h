@@ -10,7 +10,7 @@
 namespace plotvista {
 
 /// The broadcast relation of GPS time to UTC (IS-GPS-200, 20.3.3.5.2.4).
-struct UtcModel {
+struct UtcModelBlock {
   float a0 = 0;  ///< s
   float a1 = 0;  ///< s/s
   WeekTime reference;
@@ -36,7 +36,7 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
   bool IsSet() const;
 
   /// The stored model, if there is a valid one.
-  void SetUtcModel(const std::optional<UtcModel>& model);
+  void SetUtcModel(const std::optional<UtcModelBlock>& model);
   /// GPS time minus UTC as the receiver reports it. From then on it holds over the model and the default.
   void SetLeapSeconds(int leapSeconds);
   /// In seconds; negative.
@@ -47,7 +47,7 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
   mutable std::mutex mutex_;
   std::optional<WeekTime> setting_;
   Duration setAt_;
-  std::optional<UtcModel> model_;
+  std::optional<UtcModelBlock> model_;
   std::optional<int> reportedLeapSeconds_;
 };
 

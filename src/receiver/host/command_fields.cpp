@@ -19,7 +19,7 @@ bool IsWithin(std::optional<double> value, double least, double most) {
 }  // namespace
 
 std::optional<double> CommandFields::LeadingNumber() {
-  std::string_view field = TrimLeft(fields_.Next());
+  std::string_view field = TrimLeft(fields_.NextNmeaField());
   if (field.starts_with('+')) field.remove_prefix(1);
   double value = 0;
   if (std::from_chars(field.data(), field.data() + field.size(), value).ec != std::errc()) return std::nullopt;

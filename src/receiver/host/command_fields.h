@@ -15,7 +15,7 @@ class CommandFields {
  public:
   explicit CommandFields(std::string_view text) : fields_(text) {}
 
-  std::string_view Word() { return fields_.Next(); }
+  std::string_view Word() { return fields_.NextNmeaField(); }
   std::optional<double> Number(double least, double most, std::optional<double> fallback = std::nullopt);
   /// A fraction is dropped.
   std::optional<int> Integer(int least, int most, std::optional<int> fallback = std::nullopt);

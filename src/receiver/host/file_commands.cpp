@@ -24,7 +24,7 @@ class TransferNotice {
   ~TransferNotice() { UpdateFileTransferAlarm(false); }
 };
 
-std::optional<std::string> ScanFileName(std::string_view field, std::size_t longest) {
+std::optional<std::string> CopyFileNameField(std::string_view field, std::size_t longest) {
   const std::string text = ScanText(field);
   const std::optional<std::string_view> name = CheckFileName(text);
   if (!name || name->size() > longest || name->starts_with('.') || name->find(':') != std::string_view::npos)
@@ -38,8 +38,8 @@ std::string FormatAttributeBits(Flags<FileAttribute> attributes) {
   return {digit(FileAttribute::Archive), digit(FileAttribute::Folder), '0', '0', '0'};
 }
 
-TransferSentence DescribeFile(std::string_view request, std::size_t number, const FileListEntry& file) {
-  return TransferSentence("FIL")
+FormatSentence DescribeFile(std::string_view request, std::size_t number, const FileListEntry& file) {
+  return FormatSentence("FIL")
       .Text(request)
       .Text("OK")
       .Number(static_cast<std::int64_t>(number))
@@ -97,7 +97,7 @@ bool Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
 
   // The user may have opened a file of this name during the transfer, so the question is asked again.
   const bool worthKeeping = received || (draft->Size() > 0 && !folder.Find(name));
-  const bool kept = draft->Close() && worthKeeping && MayChange(folder, name) && folder.Rename(draftName, name);
+  const bool kept = draft->CloseFile() && worthKeeping && MayChange(folder, name) && folder.Rename(draftName, name);
   if (!kept) folder.Delete(draftName);
   return received && kept;
 }
@@ -107,15 +107,15 @@ bool Delete(const Folder& folder, std::string_view name) { return MayChange(fold
 }  // namespace
 
 HostReply FileCommands::HandleFileCommand(HostChannel& channel, SentenceFields fields) {
-  const std::string_view request = fields.Next();
+  const std::string_view request = fields.NextNmeaField();
   if (request == "FIRST") {
     listing_ = ListFilesWithDates(GetStorageVolume());
     reportedCount_ = 0;
   }
   if (request == "FIRST" || request == "NEXT") return ReportNextListEntry(channel, request);
 
-  const std::optional<std::string> name = ScanFileName(fields.Next(), kLongestFileName);
-  const std::string_view volume = fields.Next();
+  const std::optional<std::string> name = CopyFileNameField(fields.NextNmeaField(), kLongestFileName);
+  const std::string_view volume = fields.NextNmeaField();
   if (!name) return HostReply::Unable;
   if (request == "INFO") return ReportFile(channel, *name, volume);
   if (request == "DOWNLOAD" && Download(channel, TransferFolder(volume), *name)) return HostReply::None;
@@ -138,7 +138,7 @@ bool SelectMapFile(std::string_view field) {
   const Setting<std::string>& nameSetting = isBaseMap ? setting::BaseMapName : setting::DetailMapName;
 
   // With a base map that does not open, the program could never start again.
-  const std::optional<std::string> name = ScanFileName(field.substr(2), nameSetting.width - 1);
+  const std::optional<std::string> name = CopyFileNameField(field.substr(2), nameSetting.width - 1);
   if (!name || !CheckMapFile(*name, static_cast<Volume>(volume), isBaseMap ? kBaseMarkerMember : "")) return false;
   WriteSettings(isBaseMap ? setting::BaseMapVolume : setting::DetailMapVolume, volume);
   WriteSettings(nameSetting, *name);

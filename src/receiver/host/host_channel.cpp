@@ -24,12 +24,12 @@ std::optional<ReceivedSentence> HostChannel::Receive() {
 }
 
 void HostChannel::AcknowledgeSentence(const ReceivedSentence& sentence) {
-  if (handshakeOn_) Send(TransferSentence("CSM").Hex(sentence.checksum, 2).Finish());
+  if (handshakeOn_) WriteHostLink(FormatSentence("CSM").Hex(sentence.checksum, 2).Finish());
 }
 
 bool HostChannel::SendSentenceWithAck(std::string_view sentence) {
   for (int attempt = 0; attempt < kSendAttempts && !stop_.stop_requested(); ++attempt) {
-    const bool sent = Send(sentence);
+    const bool sent = WriteHostLink(sentence);
     if (!handshakeOn_) return sent;
     if (WaitChecksumAck(ComputeNmeaChecksum(sentence))) return true;
   }
@@ -51,8 +51,8 @@ bool HostChannel::WaitChecksumAck(std::uint8_t checksum) {
   return false;
 }
 
-void HostChannel::SendEndReply() { Send(TransferSentence("CMD").Text("END").Finish()); }
+void HostChannel::SendEndReply() { WriteHostLink(FormatSentence("CMD").Text("END").Finish()); }
 
-void HostChannel::SendUnableReply() { Send(TransferSentence("CMD").Text("UNABLE").Finish()); }
+void HostChannel::SendUnableReply() { WriteHostLink(FormatSentence("CMD").Text("UNABLE").Finish()); }
 
 }  // namespace plotvista

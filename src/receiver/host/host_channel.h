@@ -24,7 +24,7 @@ class HostChannel {
   void AcknowledgeSentence(const ReceivedSentence& sentence);
 
   /// Once, with no wait for an answer. False when the line did not take it.
-  bool Send(std::string_view sentence) { return port_.Write(AsBytes(sentence), stop_); }
+  bool WriteHostLink(std::string_view sentence) { return port_.WriteDataPort(AsBytes(sentence), stop_); }
   /// With the handshake on, up to five times in about 26 s. False when it was never acknowledged, and on a stop.
   bool SendSentenceWithAck(std::string_view sentence);
   /// The same for each in turn, up to the first that fails.

@@ -32,7 +32,7 @@ HostReply SendSeries(HostChannel& channel, const std::vector<std::string>& sente
 HostReply HandleBaudCommand(DataPort& port, std::string_view command) {
   for (int code = 0; code < std::ssize(kDataPortBaudRates); ++code) {
     if (!command.starts_with("BAUD," + std::to_string(kDataPortBaudRates[code]) + '*')) continue;
-    if (!port.SetBaudCode(code)) break;
+    if (!port.SetDataPortBaudCode(code)) break;
     WriteSettings(setting::LinkBaudCode, code);
     return HostReply::None;
   }
@@ -43,7 +43,7 @@ HostReply HandleBaudCommand(DataPort& port, std::string_view command) {
 
 void HostLink::AttachPorts(const DataPorts& ports) {
   assemblers_.clear();
-  for (const auto& port : ports) port->DiscardAll();
+  for (const auto& port : ports) port->DiscardDataPortAll();
 }
 
 void HostLink::ServeDataPort(DataPort& port, const std::stop_token& stop) {
@@ -90,8 +90,8 @@ HostReply HostLink::HandleUpload(std::string_view code, std::string_view fields)
 
 HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command) {
   SentenceFields fields(command);
-  const std::string_view word = fields.Next().substr(0, kWordLength);
-  const std::string_view argument = SentenceFields(fields).Next();
+  const std::string_view word = fields.NextNmeaField().substr(0, kWordLength);
+  const std::string_view argument = SentenceFields(fields).NextNmeaField();
   const std::string_view onOff = TextField(command, kOnOffLetter, 1);
   const TrackForm trackForm = argument.starts_with('2') ? TrackForm::WithDate : TrackForm::TimeOnly;
 
@@ -104,10 +104,10 @@ HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command
   if (word == "TON" || word == "TOF") return HostReply::End;
 
   if (word == "ALM") channel.SendAllWithAck(BuildAlmanacSentences());
-  if (word == "VER") channel.Send(BuildVersionSentence());
-  if (word == "MEM") channel.Send(BuildMemorySentence());
-  if (word == "FRE") channel.Send(BuildFreeSpaceSentence());
-  if (word == "MPH") channel.Send(BuildMapInformationSentence(surroundings_.mapGroups()));
+  if (word == "VER") channel.WriteHostLink(BuildVersionSentence());
+  if (word == "MEM") channel.WriteHostLink(BuildMemorySentence());
+  if (word == "FRE") channel.WriteHostLink(BuildFreeSpaceSentence());
+  if (word == "MPH") channel.WriteHostLink(BuildMapInformationSentence(surroundings_.mapGroups()));
   if (word == "MAP" && SelectMapFile(argument)) surroundings_.requestRestart();
   if (word == "HAN") handshakeOn_ = onOff != "F";
   if (word == "NME" && onOff == "N") WriteSettings(setting::LinkProtocol, LinkProtocol::Nmea);

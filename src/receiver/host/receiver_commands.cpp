@@ -35,7 +35,7 @@ std::optional<bool> Run(std::span<const Command> table, std::string_view word, C
 void SendAckNak(HostChannel& channel, bool accepted) {
   std::string reply = accepted ? "$DUROV,ACK" : "$DUROV,NAK";
   AppendNmeaChecksum(reply);
-  channel.Send(reply);
+  channel.WriteHostLink(reply);
 }
 
 // Antenna and recording. Lengths are metres.
@@ -102,14 +102,14 @@ void SetSiteName(std::string_view name) {
 constexpr int kZenithDegrees = 90;
 constexpr double kDefaultSigma = 0.01;
 
-bool SetElevationMask(CommandFields& fields) {
+bool SetEngineElevationMask(CommandFields& fields) {
   constexpr int kDefaultDegrees = 5;
   const std::optional<int> degrees = fields.Integer(0, kZenithDegrees, kDefaultDegrees);
   if (degrees) TheEngine().SetPem(*degrees);
   return degrees.has_value();
 }
 
-bool SetKnownPoint(CommandFields& fields) {
+bool SetEngineKnownPoint(CommandFields& fields) {
   constexpr double kGreatestHeight = 9999.9999;
   constexpr double kGreatestSigma = 99.999;
   const std::optional<LatLon> position = fields.Position();
@@ -123,14 +123,14 @@ bool SetKnownPoint(CommandFields& fields) {
   return true;
 }
 
-bool SetFastMode(CommandFields& fields) {
+bool SetEngineFastMode(CommandFields& fields) {
   const std::string_view mode = fields.Word();
   if (!mode.empty() && mode != "ON" && mode != "OFF") return false;
   TheEngine().SetTtFstMode(mode != "OFF");
   return true;
 }
 
-bool SetFixConfidence(CommandFields& fields) {
+bool SetEngineFixConfidence(CommandFields& fields) {
   constexpr double kLevels[] = {0, 95, 99, 99.9};
   constexpr double kDefaultPercent = 99;
   const std::optional<double> percent = fields.Number(0, 100, kDefaultPercent);
@@ -145,7 +145,7 @@ bool ResetEngine(CommandFields&) {
 }
 
 /// The receiver's models for vehicles, 3 to 5, all become the engine's adaptive one.
-bool SetDynamics(CommandFields& fields) {
+bool SetEngineDynamics(CommandFields& fields) {
   constexpr int kWalking = static_cast<int>(engine::DynamicsModel::Walking);
   constexpr int kLastReceiverModel = 5;
   constexpr int kAdaptive = static_cast<int>(engine::DynamicsModel::Adaptive);
@@ -155,7 +155,7 @@ bool SetDynamics(CommandFields& fields) {
 }
 
 /// "OFF" too needs a length.
-bool SetBar(CommandFields& fields) {
+bool SetEngineArrowBaseline(CommandFields& fields) {
   constexpr double kGreatestLength = 9.999;
   constexpr double kDefaultDegrees = 5;
   const std::string_view mode = fields.Word();
@@ -222,12 +222,13 @@ void UpdateCorrectionsPort(HostChannel& channel) {
 
 // The receiver's "ELM", "FIL", "CPD,MTP" and "CPD,MOD" mean nothing here, and go unanswered like any unknown word.
 constexpr Command kSetCommands[] = {
-    {"ANH", SetAntennaHeight},     {"ANT", SetSlantAntenna}, {"REC", SwitchRecording},
-    {"RCI", SetRecordingInterval}, {"MEM", SetDataVolume},   {"UID", SetReceiverId},
-    {"PEM", SetElevationMask},     {"KPI", SetKnownPoint},   {"RT3", RunBaseCommand},
+    {"ANH", SetAntennaHeight},       {"ANT", SetSlantAntenna},     {"REC", SwitchRecording},
+    {"RCI", SetRecordingInterval},   {"MEM", SetDataVolume},       {"UID", SetReceiverId},
+    {"PEM", SetEngineElevationMask}, {"KPI", SetEngineKnownPoint}, {"RT3", RunBaseCommand},
 };
 constexpr Command kRtkCommands[] = {
-    {"FST", SetFastMode}, {"AFP", SetFixConfidence}, {"RST", ResetEngine}, {"DYN", SetDynamics}, {"BAR", SetBar},
+    {"FST", SetEngineFastMode}, {"AFP", SetEngineFixConfidence}, {"RST", ResetEngine},
+    {"DYN", SetEngineDynamics}, {"BAR", SetEngineArrowBaseline},
 };
 
 }  // namespace
@@ -249,7 +250,7 @@ void HandleReceiverSetCommand(HostChannel& channel, std::string_view fields, con
 }
 
 void HandleReceiverBinaryCommand(HostChannel& channel, std::string_view fields) {
-  const std::string_view word = SentenceFields(fields).Next();
+  const std::string_view word = SentenceFields(fields).NextNmeaField();
   if (word != "DSE") return;
   const std::string note(TextField(fields, word.size() + 1));
   SendAckNak(channel, note.starts_with('%') && TheRawDataRecorder().WriteRawDataEvent(note + "\r\n"));

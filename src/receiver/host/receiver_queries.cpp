@@ -126,13 +126,13 @@ std::string BuildBasePositionReply() {
 }
 
 std::optional<std::string> BuildReply(SentenceFields query) {
-  const std::string_view word = query.Next();
+  const std::string_view word = query.NextNmeaField();
   if (word == "A2D") return BuildAntennaReply();
   if (word == "GGA") return BuildGgaReply();
   if (word == "POS") return BuildPosReply();
   if (word == "SAT") return BuildSatReply();
   if (word == "GST") return BuildGstReply();
-  if (word == "CPD" && query.Next() == "POS") return BuildBasePositionReply();
+  if (word == "CPD" && query.NextNmeaField() == "POS") return BuildBasePositionReply();
   return std::nullopt;
 }
 
@@ -141,7 +141,7 @@ std::optional<std::string> BuildReply(SentenceFields query) {
 void HandleReceiverQueryCommand(HostChannel& channel, std::string_view fields) {
   if (std::optional<std::string> reply = BuildReply(SentenceFields(fields))) {
     AppendNmeaChecksum(*reply);
-    channel.Send(*reply);
+    channel.WriteHostLink(*reply);
   }
 }
 

@@ -24,7 +24,7 @@ void AppendRouteSentences(std::vector<std::string>& sentences, int index, RouteR
   const int total = route.LegCount() / kPointsPerSentence + 1;
   std::size_t point = 0;
   for (int number = 1; number <= total; ++number) {
-    TransferSentence sentence("RTE");
+    FormatSentence sentence("RTE");
     sentence.Number(total).Number(number).Text({&kPointsType, 1}).Number(index + 1);
     for (int i = 0; i < kPointsPerSentence; ++i, ++point) {
       const auto waypoint = point < route.points.size() ? GetWaypoint(route.points[point].slot) : std::nullopt;
@@ -59,7 +59,7 @@ std::vector<std::string> BuildRouteSentences() {
 }
 
 bool DeleteRouteByIndex(std::string_view fields) {
-  const std::optional<int> index = ParseNumber<int>(Trim(SentenceFields(fields).Next()));
+  const std::optional<int> index = ParseNumber<int>(Trim(SentenceFields(fields).NextNmeaField()));
   const Lock lock = LockGlobalData();
   if (!index || !GetRoute(*index)) return false;
   ClearRoute(*index);
@@ -77,10 +77,10 @@ bool RouteUpload::ParseRouteSentence(std::string_view fields) {
 
 bool RouteUpload::TakeSentence(std::string_view fields) {
   SentenceFields scanner(fields);
-  const int total = ScanInteger(scanner.Next());
-  const int number = ScanInteger(scanner.Next());
-  const std::string_view type = scanner.Next();
-  const int route = ScanInteger(scanner.Next()) - 1;
+  const int total = ScanInteger(scanner.NextNmeaField());
+  const int number = ScanInteger(scanner.NextNmeaField());
+  const std::string_view type = scanner.NextNmeaField();
+  const int route = ScanInteger(scanner.NextNmeaField()) - 1;
   if (route < 0 || route >= kRouteCount || (type.starts_with(kMessageType) && total <= 1)) return false;
 
   if (number == 1) {
@@ -104,12 +104,12 @@ bool RouteUpload::TakeSentence(std::string_view fields) {
 bool RouteUpload::TakePoints(SentenceFields& names) {
   std::vector<std::string>& points = series_->points;
   if (points.size() == kMaxRoutePoints) return false;
-  for (std::string_view field = names.Next(); !field.empty() && points.size() < kMaxRoutePoints;) {
+  for (std::string_view field = names.NextNmeaField(); !field.empty() && points.size() < kMaxRoutePoints;) {
     const std::optional<int> slot = FindUploadedWaypoint(field);
     if (!slot || (!points.empty() && !IsPossibleLeg(FindWaypointByName(points.back()), *slot))) return false;
     points.emplace_back(GetWaypointName(*slot)->View());
-    field = names.Next();
-    if (IsIconCode(field)) field = names.Next();
+    field = names.NextNmeaField();
+    if (IsIconCode(field)) field = names.NextNmeaField();
   }
   return true;
 }

@@ -25,7 +25,7 @@ constexpr std::size_t kThreePairs = 6;
 
 std::string FormatTrackSentence(const TrackPoint& point, TrackForm form) {
   const TimeAndDate utc = FormatTimeAndDate(GpsToUtc(point.time));
-  TransferSentence sentence("TRK");
+  FormatSentence sentence("TRK");
   sentence.Position(point.Position()).Number(std::min(std::lround(point.height), kGreatestHeight), kHeightWidth);
   sentence.Text("M").Text(utc.time).Text("A");
   if (form == TrackForm::WithDate) sentence.Text("").Text(utc.date);
@@ -81,12 +81,12 @@ std::vector<std::string> BuildTrackSentences(TrackForm form) {
 bool ParseTrackSentence(std::string_view fields) {
   SentenceFields scanner(fields);
   const std::optional<LatLon> position = ScanPosition(scanner);
-  const int height = ScanInteger(scanner.Next());
-  scanner.Next();  // "M"
-  const std::string_view timeOfDay = scanner.Next();
-  scanner.Next();  // "A"
-  scanner.Next();  // always empty
-  const std::optional<WeekTime> time = ScanGpsTime(timeOfDay, scanner.Next());
+  const int height = ScanInteger(scanner.NextNmeaField());
+  scanner.NextNmeaField();  // "M"
+  const std::string_view timeOfDay = scanner.NextNmeaField();
+  scanner.NextNmeaField();  // "A"
+  scanner.NextNmeaField();  // always empty
+  const std::optional<WeekTime> time = ScanGpsTime(timeOfDay, scanner.NextNmeaField());
   if (!time || !position || std::abs(position->latitude) >= kHalfPi || std::abs(position->longitude) > kPi)
     return false;
 

@@ -21,8 +21,8 @@ constexpr std::size_t kLastTextColumn = 190;
 bool NeedsEscape(char c) { return c < ' ' || c > '~' || c == '$' || c == ',' || c == '*'; }
 
 std::optional<double> ScanAngle(SentenceFields& fields) {
-  const std::optional<double> written = ParseNumber<double>(Trim(fields.Next()));
-  const std::string_view hemisphere = fields.Next();
+  const std::optional<double> written = ParseNumber<double>(Trim(fields.NextNmeaField()));
+  const std::string_view hemisphere = fields.NextNmeaField();
   if (!written || *written < 0) return std::nullopt;
   const double size = DegreesMinutesToRadians(*written);
   return hemisphere.starts_with('S') || hemisphere.starts_with('W') ? -size : size;
@@ -30,7 +30,7 @@ std::optional<double> ScanAngle(SentenceFields& fields) {
 
 }  // namespace
 
-TransferSentence& TransferSentence::Text(std::string_view text) {
+FormatSentence& FormatSentence::Text(std::string_view text) {
   text_ += ',';
   for (const char c : text.substr(0, text.find_last_not_of(' ') + 1)) {
     if (text_.size() >= kLastTextColumn) break;
@@ -39,23 +39,23 @@ TransferSentence& TransferSentence::Text(std::string_view text) {
   return *this;
 }
 
-TransferSentence& TransferSentence::Number(std::int64_t value, int width) {
+FormatSentence& FormatSentence::Number(std::int64_t value, int width) {
   text_ += Format(",%0*" PRId64, width, value);
   return *this;
 }
 
-TransferSentence& TransferSentence::Hex(std::int64_t value, int digits) {
+FormatSentence& FormatSentence::Hex(std::int64_t value, int digits) {
   const std::uint64_t mask = (std::uint64_t{1} << 4 * digits) - 1;
   text_ += Format(",%0*" PRIX64, digits, static_cast<std::uint64_t>(value) & mask);
   return *this;
 }
 
-TransferSentence& TransferSentence::Position(LatLon position) {
+FormatSentence& FormatSentence::Position(LatLon position) {
   AppendLatLonDegMin(text_, position, kMinuteDecimals);
   return *this;
 }
 
-std::string TransferSentence::Finish() const {
+std::string FormatSentence::Finish() const {
   std::string sentence = text_;
   AppendNmeaChecksum(sentence);
   return sentence;

@@ -25,19 +25,19 @@ enum class HostReply {
   None,      ///< the operation has spoken for itself, or has nothing to say
 };
 
-/// Builds a sentence field by field: `TransferSentence("FRE").Number(0).Number(bytes).Finish()`.
-class TransferSentence {
+/// Builds a sentence field by field: `FormatSentence("FRE").Number(0).Number(bytes).Finish()`.
+class FormatSentence {
  public:
-  explicit TransferSentence(std::string_view code) : text_(std::string(kTransferPrefix).append(code)) {}
+  explicit FormatSentence(std::string_view code) : text_(std::string(kTransferPrefix).append(code)) {}
 
   /// Without trailing blanks, escaped, and cut where the sentence would grow too long for a receiver.
-  TransferSentence& Text(std::string_view text);
+  FormatSentence& Text(std::string_view text);
   /// With leading zeros up to `width` characters.
-  TransferSentence& Number(std::int64_t value, int width = 0);
+  FormatSentence& Number(std::int64_t value, int width = 0);
   /// The low `digits` digits of the two's complement.
-  TransferSentence& Hex(std::int64_t value, int digits);
+  FormatSentence& Hex(std::int64_t value, int digits);
   /// Four fields: "4916.450,N,00207.500,E".
-  TransferSentence& Position(LatLon position);
+  FormatSentence& Position(LatLon position);
 
   /// With checksum and CR LF.
   std::string Finish() const;

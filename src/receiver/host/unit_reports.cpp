@@ -28,7 +28,7 @@ std::int64_t Scale(double value, int bits) { return static_cast<std::int64_t>(st
 /// The scale factors are those of IS-GPS-200, table 20-VI.
 std::string FormatAlmanacSentence(std::int64_t total, std::int64_t number, int prn, const AlmanacRecord& almanac) {
   const double inclination = std::atan2(double{almanac.sinInclination}, double{almanac.cosInclination});
-  return TransferSentence("ALM")
+  return FormatSentence("ALM")
       .Number(total)
       .Number(number)
       .Number(prn, 2)
@@ -60,7 +60,7 @@ std::optional<std::int64_t> Megabytes(Volume volume) {
 }
 
 std::string EmptyMapInformation(std::string_view containerCount) {
-  TransferSentence sentence("MPH");
+  FormatSentence sentence("MPH");
   sentence.Text(containerCount);
   for (int field = 1; field < kMapInformationFields; ++field) sentence.Text("");
   return sentence.Finish();
@@ -84,18 +84,18 @@ std::vector<std::string> BuildAlmanacSentences() {
 
 std::string BuildVersionSentence() {
   const std::string version = Format("VER %d %02d", kMajorVersion, kMinorVersion);
-  return TransferSentence("VER").Number(kProductNumber).Text(version).Text(kModelName).Finish();
+  return FormatSentence("VER").Number(kProductNumber).Text(version).Text(kModelName).Finish();
 }
 
 std::string BuildMemorySentence() {
   const std::int64_t internal = Megabytes(Volume::Internal).value_or(kUnknownSize);
   const std::int64_t card = Megabytes(Volume::Card).value_or(internal);
-  return TransferSentence("MEM").Number(kUnknownSize).Number(internal).Number(card).Number(kUnknownSize).Finish();
+  return FormatSentence("MEM").Number(kUnknownSize).Number(internal).Number(card).Number(kUnknownSize).Finish();
 }
 
 std::string BuildFreeSpaceSentence() {
   const bool mapOpen = !MapContainers::Instance().ContainerSizes().empty();
-  return TransferSentence("FRE").Number(0).Number(mapOpen ? FreeBytes(GetChosenVolume()) : 0).Finish();
+  return FormatSentence("FRE").Number(0).Number(mapOpen ? FreeBytes(GetChosenVolume()) : 0).Finish();
 }
 
 std::string BuildMapInformationSentence(std::span<const MapGroupName> groups) {
@@ -105,7 +105,7 @@ std::string BuildMapInformationSentence(std::span<const MapGroupName> groups) {
 
   std::string otherNames;
   for (std::size_t i = 1; i < groups.size(); ++i) otherNames += (i > 1 ? ";" : "") + groups[i].name;
-  return TransferSentence("MPH")
+  return FormatSentence("MPH")
       .Number(std::ssize(sizes))
       .Number(FreeBytes(GetStorageVolume()))
       .Text(groups[0].name)

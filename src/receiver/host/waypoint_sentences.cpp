@@ -21,7 +21,7 @@ constexpr double kLowestAltitude = -200;
 constexpr double kHighestAltitude = 17500;
 
 std::string FormatWaypointSentence(const WaypointRecord& waypoint, std::string_view longName) {
-  return TransferSentence("WPL")
+  return FormatSentence("WPL")
       .Position(waypoint.position)
       .Text(Format("%07.0f", std::round(waypoint.altitude * 1000.0) / 1000))
       .Text("M")
@@ -71,12 +71,12 @@ std::vector<std::string> BuildWaypointSentences() {
 bool ParseWaypointSentence(std::string_view fields) {
   SentenceFields scanner(fields);
   const std::optional<LatLon> position = ScanPosition(scanner);
-  double altitude = ParseLeadingNumber(scanner.Next());
-  if (scanner.Next().starts_with('F')) altitude *= kMetresPerFoot;
-  const WaypointName name = ScanName(scanner.Next());
+  double altitude = ParseLeadingNumber(scanner.NextNmeaField());
+  if (scanner.NextNmeaField().starts_with('F')) altitude *= kMetresPerFoot;
+  const WaypointName name = ScanName(scanner.NextNmeaField());
   if (scanner.AtEnd() || name.View().starts_with(' ')) return false;
-  const std::string longName = ScanText(scanner.Next(), WaypointLongName::kCapacity);
-  const int symbol = FindWaypointIconByCode(scanner.Next());
+  const std::string longName = ScanText(scanner.NextNmeaField(), WaypointLongName::kCapacity);
+  const int symbol = FindWaypointIconByCode(scanner.NextNmeaField());
 
   if (!position || std::abs(position->latitude) > kHalfPi || std::abs(position->longitude) >= kPi) return false;
   if (altitude <= kLowestAltitude || altitude >= kHighestAltitude) return false;
@@ -90,7 +90,7 @@ bool ParseWaypointSentence(std::string_view fields) {
 
 bool DeleteWaypointByName(std::string_view fields) {
   const Lock lock = LockGlobalData();
-  const std::optional<int> slot = FindUserWaypoint(ScanName(SentenceFields(fields).Next()));
+  const std::optional<int> slot = FindUserWaypoint(ScanName(SentenceFields(fields).NextNmeaField()));
   return slot && DeleteWaypoint(*slot);
 }
 

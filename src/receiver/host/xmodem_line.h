@@ -38,11 +38,11 @@ class Line {
   bool Stopped() const { return stop_.stop_requested(); }
 
   /// A write that fails shows as a missing answer.
-  void Write(ByteSpan bytes) { port_.Write(bytes, stop_); }
+  void Write(ByteSpan bytes) { port_.WriteDataPort(bytes, stop_); }
   void Write(std::uint8_t control) { Write({&control, 1}); }
 
   /// Nothing when no byte comes in time, and on a stop.
-  std::optional<std::uint8_t> Read(Duration timeout) { return port_.WaitPacketByte(timeout, stop_); }
+  std::optional<std::uint8_t> Read(Duration timeout) { return port_.WaitDataPortByte(timeout, stop_); }
   /// False when the line falls silent for `gap` before `bytes` is full.
   bool Read(MutableByteSpan bytes, Duration gap);
   /// A byte where a control byte is due. The peer gives up with two CAN in a row.

@@ -74,7 +74,7 @@ class Receiver {
   bool TakeBlock(std::size_t size) {
     const std::optional<Block> block = ReadBlock(size);
     if (block && block->intact && block->number == static_cast<std::uint8_t>(blocksWritten_ + 1)) {
-      if (!file_.Write(block->data)) return false;
+      if (!file_.WriteFileBytes(block->data)) return false;
       ++blocksWritten_;
       failures_ = 0;
       line_.Write(kAck);

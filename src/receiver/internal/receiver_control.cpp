@@ -103,7 +103,7 @@ void ReceiverControl::ExecuteRequest() {
       decoder_.ResetObiRecord();
       write("$DIRAD,OBI,RST\r\n");
       break;
-    case SbasCommand: write(request->sbasCommand); break;
+    case SbasCommand: write(request->engineSbasCommand); break;
     case Reinitialise: ReinitialiseReceiver(); break;
   }
 }

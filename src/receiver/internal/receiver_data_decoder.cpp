@@ -81,7 +81,7 @@ void ReceiverDataDecoder::OnPos(const ReceiverMessage& message) {
   if (const PosMessage pos = ParsePos(message.Text()); pos.HasPosition()) {
     standing_ = pos.speed == 0;
   } else {
-    SetAveragingStart(std::nullopt);
+    SetStationarySince(std::nullopt);
     PublishSatelliteLists({});
   }
   builder_.Begin();
@@ -120,17 +120,17 @@ void ReceiverDataDecoder::OnPbn(const ReceiverMessage& message) {
 void ReceiverDataDecoder::PublishEpoch() {
   PublishSatelliteLists(builder_.Satellites());
   publishedWeek_ = builder_.Epoch().week;
-  UpdateAveragingStart();
+  UpdateStationarySince();
   SetSystemClockOnce();
   RecordEpoch();
 }
 
-void ReceiverDataDecoder::UpdateAveragingStart() const {
+void ReceiverDataDecoder::UpdateStationarySince() const {
   const Lock lock = LockGlobalData();
   if (!standing_) {
-    SetAveragingStart(std::nullopt);
-  } else if (!GetAveragingStart()) {
-    SetAveragingStart(static_cast<int>(GetGpsTime().seconds));
+    SetStationarySince(std::nullopt);
+  } else if (!GetStationarySince()) {
+    SetStationarySince(static_cast<int>(GetGpsTime().seconds));
   }
 }
 
@@ -201,7 +201,7 @@ void ReceiverDataDecoder::ResetObiRecord() {
 
 void ReceiverDataDecoder::ReportReceiverLost() {
   builder_ = {};
-  SetAveragingStart(std::nullopt);
+  SetStationarySince(std::nullopt);
   PublishSatelliteLists({});
   PublishChannels({});
   ReportNoPosition(GetGpsTime());

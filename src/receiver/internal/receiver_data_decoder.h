@@ -43,7 +43,7 @@ class ReceiverDataDecoder {
 
   void ResetEngineWhenDue();
   void PublishEpoch();
-  void UpdateAveragingStart() const;
+  void UpdateStationarySince() const;
   void SetSystemClockOnce() const;
   void RecordEpoch();
   void RecordMessage(std::string_view tag, ByteSpan payload);

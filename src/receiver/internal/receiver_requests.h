@@ -18,7 +18,7 @@ struct ReceiverRequest {
   };
 
   Kind kind;
-  std::string sbasCommand{};  ///< with its CR LF; sent as it stands
+  std::string engineSbasCommand{};  ///< with its CR LF; sent as it stands
 };
 
 /// How other threads reach the receiver. Its own thread looks here before it reads each message.

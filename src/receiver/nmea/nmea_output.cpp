@@ -61,7 +61,7 @@ void NmeaOutput::SendNmeaOutput(std::string_view text, const std::stop_token& st
   if (mode_ == NmeaOutputMode::SeparatePort) {
     TheNmeaComPort().Write(AsBytes(text), stop);
   } else if (mode_ == NmeaOutputMode::LinkPort) {
-    if (const std::shared_ptr<DataPort> port = ports_.LinkPort()) port->Write(AsBytes(text), stop);
+    if (const std::shared_ptr<DataPort> port = ports_.LinkPort()) port->WriteDataPort(AsBytes(text), stop);
   }
 }
 

@@ -20,7 +20,7 @@ int CorrectionsInputTask::Run(std::stop_token stop) {
     if (!count) break;
     if (*count == 0) continue;
     const ByteSpan bytes = ByteSpan(buffer).first(*count);
-    if (carriesCorrections_ && HasStatus(Status::SurveyMode)) engine_.FeedEngineBaseData(bytes);
+    if (carriesCorrections_ && HasStatus(Status::SurveyModeFlag)) engine_.FeedEngineBaseData(bytes);
     ring_.Put(bytes);
   }
   return 0;

@@ -15,17 +15,17 @@ void DataPort::Close() {
   port_.Close();
 }
 
-std::optional<std::uint8_t> DataPort::WaitPacketByte(Duration timeout, const std::stop_token& stop) {
+std::optional<std::uint8_t> DataPort::WaitDataPortByte(Duration timeout, const std::stop_token& stop) {
   return packets_.WaitFor(TheClock(), timeout, stop) ? packets_.Get() : std::nullopt;
 }
 
-void DataPort::DiscardAll() {
+void DataPort::DiscardDataPortAll() {
   port_.Purge(PortQueues::Input);
   lines_.Discard();
   packets_.Discard();
 }
 
-bool DataPort::Write(ByteSpan bytes, const std::stop_token& stop) {
+bool DataPort::WriteDataPort(ByteSpan bytes, const std::stop_token& stop) {
   std::stop_source either;
   const std::stop_callback onStop(stop, [&either] { either.request_stop(); });
   const std::stop_callback onClose(closing_.get_token(), [&either] { either.request_stop(); });
@@ -33,7 +33,7 @@ bool DataPort::Write(ByteSpan bytes, const std::stop_token& stop) {
   return port_.Write(bytes, either.get_token());
 }
 
-bool DataPort::SetBaudCode(int code) {
+bool DataPort::SetDataPortBaudCode(int code) {
   return code >= 0 && code < std::ssize(kDataPortBaudRates) && port_.SetBaudRate(kDataPortBaudRates[code]);
 }
 

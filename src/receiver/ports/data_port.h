@@ -15,11 +15,11 @@ inline constexpr std::array kDataPortBaudRates{1200, 4800, 9600, 19200, 57600, 1
 /// An external port with the thread that reads it. Any thread may use it.
 ///
 /// Its input can be read twice over: as lines, for sentences, and as packets, for file transfers. Neither reader takes
-/// anything from the other, and one that falls more than `kRingSize` bytes behind loses the oldest.
+/// anything from the other, and one that falls more than `kDataPortRingSize` bytes behind loses the oldest.
 class DataPort {
  public:
   /// No baud rate paces a USB link: without the handshake, a host can send all its waypoints and its track at once.
-  static constexpr std::size_t kRingSize = 256 * 1024;
+  static constexpr std::size_t kDataPortRingSize = 256 * 1024;
 
   /// Opens the port; its device may be plugged in later. One that does not open, because the registry names no device
   /// for it or another program has that, stays silent and takes no output.
@@ -35,28 +35,28 @@ class DataPort {
   ByteRing::Reader& Lines() { return lines_; }
   ByteRing::Reader& Packets() { return packets_; }
   /// The next byte for the packet reader; nothing when none comes in time, or on a stop.
-  std::optional<std::uint8_t> WaitPacketByte(Duration timeout, const std::stop_token& stop);
+  std::optional<std::uint8_t> WaitDataPortByte(Duration timeout, const std::stop_token& stop);
   /// Gives both readers these bytes, as if they had come over the line.
   void SimulateInput(ByteSpan bytes) { ring_.Put(bytes); }
   /// Drops what both readers have not read, and what is still on its way to them.
-  void DiscardAll();
+  void DiscardDataPortAll();
 
   /// Whether the line took all bytes. Writes of several threads never mix.
-  bool Write(ByteSpan bytes, const std::stop_token& stop = {});
+  bool WriteDataPort(ByteSpan bytes, const std::stop_token& stop = {});
 
   /// As `SerialPort::Configure`.
   bool Configure(int baudRate, int parityCode, int stopBitsCode, int dataBits) {
     return port_.Configure(baudRate, parityCode, stopBitsCode, dataBits);
   }
   /// False, with nothing changed, for a code that `kDataPortBaudRates` lacks.
-  bool SetBaudCode(int code);
+  bool SetDataPortBaudCode(int code);
 
   void SetCarriesCorrections(bool carries) { input_.SetCarriesCorrections(carries); }
 
  private:
   const std::string name_;
   SerialPort port_;
-  ByteRing ring_{kRingSize};
+  ByteRing ring_{kDataPortRingSize};
   ByteRing::Reader lines_{ring_};
   ByteRing::Reader packets_{ring_};
 

@@ -73,7 +73,7 @@ void RawDataRecorder::StopRawDataSession() {
   const Lock lock = LockRawLog();
   if (session_) {
     GetStorageVolume();  // It tells the user when the card was pulled during the session.
-    EndSessionUnless(session_->file.stream.Close());
+    EndSessionUnless(session_->file.stream.CloseFile());
   }
   EndSession();
 }
@@ -107,7 +107,7 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
     siteRecordDue_ = true;
     if (HasStatus(Status::GpsTimeKnown)) {
       if (!siteSetAt_) siteSetAt_ = GetGpsTimeFloat().seconds;
-      if (session_) EndSessionUnless(WriteSiteRecordIfDue(*siteSetAt_));
+      if (session_) EndSessionUnless(WriteSiteRecord(*siteSetAt_));
     }
   }
   return AddEnteredSiteToControlPoints(siteName);
@@ -117,7 +117,7 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   const Lock lock = LockRawLog();
   if (!session_) return false;
   const WeekTime now = GetGpsTimeFloat();
-  EndSessionUnless(WriteHeaderIfDue(now.week));
+  EndSessionUnless(WriteRawFileHeader(now.week));
   const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
   if (!session_ || !record) return false;
   if (session_->file.Append(*record)) return true;
@@ -128,7 +128,7 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
 void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due) {
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
-  EndSessionUnless((!HasStatus(Status::GpsTimeKnown) || WriteSiteRecordIfDue(GetGpsTimeFloat().seconds)) &&
+  EndSessionUnless((!HasStatus(Status::GpsTimeKnown) || WriteSiteRecord(GetGpsTimeFloat().seconds)) &&
                    (!due || RecordRawMeasurements(epoch)) && RecordDueEphemerides() && SecureFileIfDue());
 }
 
@@ -142,7 +142,7 @@ void RawDataRecorder::WriteRawReceiverRecord(std::string_view tag, ByteSpan payl
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
   const std::string record = std::string(tag).append(AsText(payload));
-  EndSessionUnless(WriteHeaderIfDue(week) && session_->file.Append(AsBytes(record)));
+  EndSessionUnless(WriteRawFileHeader(week) && session_->file.Append(AsBytes(record)));
 }
 
 bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
@@ -150,7 +150,7 @@ bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
   if (std::exchange(session_->lastEpoch, time) == time) return true;
   if (epoch.measurements.size() < MeasurementEpoch::kFewestMeasurements) return true;
 
-  if (!WriteHeaderIfDue(epoch.week) || !WriteSiteRecordIfDue(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue() ||
+  if (!WriteRawFileHeader(epoch.week) || !WriteSiteRecord(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue() ||
       !session_->file.Append(BuildRawMeasurementRecord(epoch))) {
     return false;
   }
@@ -167,12 +167,12 @@ bool RawDataRecorder::RecordDueEphemerides() {
   });
 }
 
-bool RawDataRecorder::WriteHeaderIfDue(int week) {
+bool RawDataRecorder::WriteRawFileHeader(int week) {
   if (std::exchange(session_->headerWritten, true)) return true;
   return session_->file.Append(BuildRawFileHeaderRecord(week, VersionText(), session_->receiverId));
 }
 
-bool RawDataRecorder::WriteSiteRecordIfDue(double secondsOfWeek) {
+bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
   if (!siteRecordDue_ || !session_->headerWritten) return true;
   const std::string note = FormatSiteNote(site_, ReadSettings(setting::SiteDescription), ReadAntennaSetup());
   if (!WriteNote(note, siteSetAt_.value_or(secondsOfWeek))) return false;
@@ -196,7 +196,7 @@ bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
 bool RawDataRecorder::SecureFileIfDue() {
   if (++session_->cycleCount % kCyclesPerFlush != 0) return true;
   if (IsSpaceLow(session_->file.volume)) UpdateRecordingMemoryLowAlarm(true);
-  return session_->file.stream.Flush();
+  return session_->file.stream.FlushFile();
 }
 
 }  // namespace plotvista

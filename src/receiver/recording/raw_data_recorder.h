@@ -65,11 +65,11 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     EphemerisSchedule ephemerides;
   };
 
-  // These are false when the file did not take what they wrote. All need a session.
+  // These are false when the file did not take what they wrote. All need a session, and write only what is due.
   bool RecordRawMeasurements(const MeasurementEpoch& epoch);
   bool RecordDueEphemerides();
-  bool WriteHeaderIfDue(int week);
-  bool WriteSiteRecordIfDue(double secondsOfWeek);
+  bool WriteRawFileHeader(int week);
+  bool WriteSiteRecord(double secondsOfWeek);
   bool WriteAntennaNoteIfDue();
   bool WriteNote(std::string_view note, double secondsOfWeek);
   bool SecureFileIfDue();

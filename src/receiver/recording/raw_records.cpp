@@ -116,7 +116,7 @@ Bytes BuildRawMeasurementRecord(const MeasurementEpoch& epoch) {
   const std::size_t summedFrom = out.Size();
   out.Append(bits.Written());
   out.Fill(out.Size() % 2);
-  out.U16(SumWords(out.Written().subspan(summedFrom), ByteOrder::Big));
+  out.U16(WordSum16(out.Written().subspan(summedFrom), ByteOrder::Big));
   return WithRecordHeader(kMeasurementTag, body);
 }
 
@@ -149,7 +149,7 @@ std::optional<Bytes> BuildRawTextRecord(std::string_view note, std::optional<dou
   out.Append(AsBytes(kTextTag));
   out.U8(static_cast<std::uint8_t>(text.size() / 2));
   out.Append(AsBytes(text));
-  out.U16(SumWords(AsBytes(text), ByteOrder::Big));
+  out.U16(WordSum16(AsBytes(text), ByteOrder::Big));
   return record;
 }
 

@@ -10,8 +10,8 @@ std::optional<RecordFile> RecordFile::Create(std::string name, Volume volume) {
 
 bool RecordFile::Append(ByteSpan record) {
   const std::uint64_t start = stream.Position();
-  if (stream.Write(record)) return true;
-  if (stream.Truncate(start)) stream.Seek(0, SeekOrigin::End);
+  if (stream.WriteFileBytes(record)) return true;
+  if (stream.Truncate(start)) stream.SeekFile(0, SeekOrigin::End);
   return false;
 }
 

@@ -93,7 +93,7 @@ bool VectorFileWriter::CloseVectorFile() {
   if (!file_) return true;
   const bool empty = header_.recordCount == 0;
   if (empty) DeleteFileOnVolume(file_->name, file_->volume);
-  const bool completed = empty || (UpdateHeader() && file_->stream.Close());
+  const bool completed = empty || (UpdateHeader() && file_->stream.CloseFile());
   file_.reset();
   header_ = {};
   lastPoint_.reset();
@@ -144,14 +144,14 @@ bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime s
   if (!file_->Append(bytes)) return false;
   ++header_.recordCount;
   // A point that the surveyor has stood and waited for must outlast a flat battery.
-  return UpdateHeader() && (header_.surveyKind == SurveyKind::Kinematic || file_->stream.Flush());
+  return UpdateHeader() && (header_.surveyKind == SurveyKind::Kinematic || file_->stream.FlushFile());
 }
 
 /// After each point, as a file that is never closed would hide the points that its header does not count.
 bool VectorFileWriter::UpdateHeader() {
   File& stream = file_->stream;
-  const bool written = stream.Seek(0) && stream.Write(Encode(header_));
-  return stream.Seek(0, SeekOrigin::End) && written;
+  const bool written = stream.SeekFile(0) && stream.WriteFileBytes(Encode(header_));
+  return stream.SeekFile(0, SeekOrigin::End) && written;
 }
 
 std::optional<std::string> VectorFileWriter::FileName() const {

@@ -21,7 +21,7 @@ BaseOutput::BaseOutput(engine::PositioningEngine& engine) : engine_(engine) {
 
 void BaseOutput::StartBaseCorrectionOutput() {
   const std::lock_guard lock(mutex_);
-  if (running_.exchange(true)) return;
+  if (baseOutputRunning_.exchange(true)) return;
   TheNmeaOutput().LeaveLinkPort();
   stopping_ = {};
   configuredPort_.reset();
@@ -54,7 +54,7 @@ void BaseOutput::StopBaseCorrectionOutput() {
 
 void BaseOutput::ShutDown() {
   const std::lock_guard lock(mutex_);
-  if (!running_.exchange(false)) return;
+  if (!baseOutputRunning_.exchange(false)) return;
   mark_.reset();
   stopping_.request_stop();
   engine_.StopRtcm3Base();
@@ -72,7 +72,7 @@ std::shared_ptr<DataPort> BaseOutput::RadioPort() {
 }
 
 void BaseOutput::WriteRadioBytes(ByteSpan bytes) {
-  if (const std::shared_ptr<DataPort> port = RadioPort()) port->Write(bytes, stopping_.get_token());
+  if (const std::shared_ptr<DataPort> port = RadioPort()) port->WriteDataPort(bytes, stopping_.get_token());
 }
 
 }  // namespace plotvista

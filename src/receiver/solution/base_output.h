@@ -27,7 +27,7 @@ class BaseOutput : public Singleton<BaseOutput> {
   /// At exit: the same, without giving the port back to the NMEA output.
   void ShutDown();
 
-  bool IsRunning() const { return running_; }
+  bool IsRunning() const { return baseOutputRunning_; }
   /// Nothing unless it runs, and was started over a mark.
   std::optional<GeodeticPosition> Mark() const;
 
@@ -37,7 +37,7 @@ class BaseOutput : public Singleton<BaseOutput> {
 
   engine::PositioningEngine& engine_;
   mutable std::recursive_mutex mutex_;  ///< held for a start or a stop
-  std::atomic<bool> running_ = false;
+  std::atomic<bool> baseOutputRunning_ = false;
   std::optional<GeodeticPosition> mark_;
 
   // While it runs, these belong to the engine's base-station thread.

@@ -34,7 +34,7 @@ void SolutionIntake::Accept(SolutionRecord solution) {
   if (solution.wn <= 0) solution.wn = WeekForTimeOfWeek(solution.tow);  // The engine has no ephemeris yet.
   {
     const std::lock_guard lock(mutex_);
-    solution_ = solution;
+    solutionCopy_ = solution;
   }
   if (!solution.valid) return ReportNoPosition(NormaliseGpsTime({solution.wn, solution.tow}));
 
@@ -56,8 +56,8 @@ void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) const {
 }
 
 void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
-  if (!TheSurveyState().autoPointLogging) {
-    distanceSincePoint_ = 0;
+  if (!TheSurveyState().autoPointLoggingFlag) {
+    pointDistanceAccumulator_ = 0;
     const std::lock_guard lock(mutex_);
     travelledDistance_ = 0;
     return;
@@ -72,21 +72,21 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
 
 /// Half a step is added, so that the point falls on the solution that is nearest to the interval.
 bool SolutionIntake::IsDueByDistance(double step) {
-  distanceSincePoint_ += step;
+  pointDistanceAccumulator_ += step;
   {
     const std::lock_guard lock(mutex_);
     travelledDistance_ += step;
   }
   const int interval = ReadSettings(setting::LogIntervalDistance);
   const double unitsPerMetre = UnitsOf(ReadSettings(setting::DistanceUnit)).small.perMetre;
-  if (interval < 1 || distanceSincePoint_ + step / 2 < interval / unitsPerMetre) return false;
-  distanceSincePoint_ = 0;
+  if (interval < 1 || pointDistanceAccumulator_ + step / 2 < interval / unitsPerMetre) return false;
+  pointDistanceAccumulator_ = 0;
   return true;
 }
 
 SolutionRecord SolutionIntake::Solution() const {
   const std::lock_guard lock(mutex_);
-  SolutionRecord solution = solution_;
+  SolutionRecord solution = solutionCopy_;
   if (!HasStatus(Status::PositionAvailable)) solution.valid = false;  // The receiver is silent or restarting.
   return solution;
 }

@@ -34,10 +34,10 @@ class SolutionIntake : public Singleton<SolutionIntake> {
 
   const std::function<void()> onFix_;
   std::optional<engine::Vector3> previousPosition_;
-  double distanceSincePoint_ = 0;
+  double pointDistanceAccumulator_ = 0;
 
   mutable std::mutex mutex_;  ///< the solution lock, for the two below
-  engine::SolutionRecord solution_;
+  engine::SolutionRecord solutionCopy_;
   double travelledDistance_ = 0;
 };
 

@@ -44,13 +44,13 @@ EphemerisState GetEphemerisState(int prn) {
 void StoreSatelliteRecord(const SatelliteRecord& record) {
   if (record.orbit.prnIndex >= kSatelliteRecordCount) return;
   const Lock lock = LockGlobalData();
-  Store().sbas[record.orbit.prnIndex] = record;
+  Store().satelliteStore[record.orbit.prnIndex] = record;
 }
 
 std::optional<SatelliteRecord> GetSatelliteRecord(int slot) {
   if (slot < 0 || slot >= kSatelliteRecordCount) return std::nullopt;
   const Lock lock = LockGlobalData();
-  return Store().sbas[slot];
+  return Store().satelliteStore[slot];
 }
 
 }  // namespace plotvista

@@ -40,7 +40,7 @@ std::optional<SatelliteRecord> GetSatelliteRecord(int slot);
 /// The state behind the functions above, under the global data lock.
 struct EphemerisStore : Singleton<EphemerisStore> {
   std::array<std::optional<SnvMessage>, kGpsSatelliteCount> gps;
-  std::array<std::optional<SatelliteRecord>, kSatelliteRecordCount> sbas;
+  std::array<std::optional<SatelliteRecord>, kSatelliteRecordCount> satelliteStore;
 };
 
 }  // namespace plotvista

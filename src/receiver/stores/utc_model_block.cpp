@@ -10,10 +10,10 @@ namespace {
 constexpr std::size_t kBlockSize = 32;
 constexpr std::size_t kCheckOffset = 30;
 
-std::optional<UtcModel> Decode(ByteSpan block) {
+std::optional<UtcModelBlock> Decode(ByteSpan block) {
   ByteReader in(block, ByteOrder::Little);
   const auto readWeek = [&in] { return static_cast<std::int16_t>(in.I32()); };
-  UtcModel model;
+  UtcModelBlock model;
   model.a0 = in.F32();
   model.a1 = in.F32();
   model.leapSecondsBefore = in.I16();
@@ -29,11 +29,11 @@ std::optional<UtcModel> Decode(ByteSpan block) {
 }  // namespace
 
 void LoadUtcModelBlock() {
-  Bytes block = ReadStoredRegion(Region::UtcModel);
+  Bytes block = ReadStoredRegion(Region::UtcModelBlock);
   if (!HasValidWordCheck(block, kCheckOffset)) {
     block.assign(kCheckOffset, 0);
     AppendWordCheck(block, kBlockSize);
-    WriteStoredRegion(Region::UtcModel, block);
+    WriteStoredRegion(Region::UtcModelBlock, block);
   }
   GpsTimeBase::Instance().SetUtcModel(Decode(block));
 }

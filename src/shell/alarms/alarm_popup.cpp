@@ -26,13 +26,14 @@ void SoundAlarm() {
 
 AlarmPopup::AlarmPopup(const AlarmRecord& alarm) : PopupWindow(kNoticeArea, Frame::Thick), alarm_(alarm) {
   AddTitle(TextId::AlarmCaps, false, Align::Centre);
-  const auto featureType = alarm.type == AlarmType::Arrival ? TheShell().Queries().goToFeatureType() : std::nullopt;
+  const auto featureType =
+      alarm.type == AlarmType::AlarmArrival ? TheShell().Queries().goToFeatureType() : std::nullopt;
   if (featureType) {
     AddQuestion(*featureType);
   } else {
     AddAlarmText(*this, Client().Inset(kMargin), std::string(alarm.text.View()));
   }
-  if (alarm.type != AlarmType::FileTransfer) SoundAlarm();
+  if (alarm.type != AlarmType::AlarmFileTransfer) SoundAlarm();
 }
 
 void AlarmPopup::AddQuestion(std::string_view featureType) {
@@ -61,7 +62,7 @@ bool AlarmPopup::OnTap(Point) {
 }
 
 void AlarmPopup::OnRefresh() {
-  if (alarm_.type == AlarmType::LowBattery && refreshesLeft_-- == 0) Destroy();
+  if (alarm_.type == AlarmType::AlarmLowBattery && refreshesLeft_-- == 0) Destroy();
 }
 
 ShutdownPopup::ShutdownPopup() : KitDecoratedWindow(kNoticeArea, Frame::Thick) {

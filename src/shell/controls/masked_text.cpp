@@ -92,7 +92,7 @@ constexpr bool IsSign(char character) { return character == '+' || character == 
 
 }  // namespace
 
-MaskedText::MaskedText(const EntryField& entry) : text_(entry.text.substr(0, kLongest)), mask_(entry.mask) {
+MaskedText::MaskedText(const EntryField& entry) : text_(entry.text.substr(0, kLongest)), mask_(entry.entryMask) {
   mask_.resize(text_.size(), 's');
   for (int position = 0; position < std::ssize(text_);) {
     const int length = UnitLength(mask_[position]);

@@ -7,13 +7,13 @@
 namespace plotvista {
 
 SipTextField::SipTextField(Rect bounds, EntryField entry, TextStyle style)
-    : EditableText(bounds, entry.text, MaskedText::kLongest, style), mask_(entry.mask), edited_(entry) {}
+    : EditableText(bounds, entry.text, MaskedText::kLongest, style), mask_(entry.entryMask), edited_(entry) {}
 
 void SipTextField::SetText(EntryField entry) {
   if (IsEditing() && HasFocus()) TheDesktop().InputPanel().Hide();
   textBeforeEdit_.reset();
   edited_ = MaskedText(entry);
-  mask_ = std::move(entry.mask);
+  mask_ = std::move(entry.entryMask);
   ShowEdited();
 }
 

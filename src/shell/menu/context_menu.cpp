@@ -10,7 +10,7 @@ namespace plotvista {
 namespace {
 
 /// The menu is as high as its lines need, in the middle of this.
-constexpr Rect kLargestMenu{42, 14, 197, 305};
+constexpr Rect kContextMenuRect{42, 14, 197, 305};
 
 /// After these, a feature screen would show a job or a feature that is no longer the current one.
 constexpr CommandId kEndFeatureScreen[] = {CommandId::NewJob,     CommandId::OpenJob,        CommandId::CloseJob,
@@ -18,7 +18,7 @@ constexpr CommandId kEndFeatureScreen[] = {CommandId::NewJob,     CommandId::Ope
 
 }  // namespace
 
-ContextMenu::ContextMenu(ScreenKind kind) : ListPopup(kLargestMenu, TextId::Menu), kind_(kind), list_(AddList()) {
+ContextMenu::ContextMenu(ScreenKind kind) : ListPopup(kContextMenuRect, TextId::Menu), kind_(kind), list_(AddList()) {
   for (const MenuLine line : ListMenuLines(kind)) {
     list_.AddToEnd(Trim(Text(line.text)), [this, line] { RunCommand(line.command); });
   }
@@ -27,10 +27,10 @@ ContextMenu::ContextMenu(ScreenKind kind) : ListPopup(kLargestMenu, TextId::Menu
 
 void ContextMenu::FitToLines() {
   int height = Bounds().Height() - Client().Height();
-  for (int row = 0; row < list_.Count() && height + list_.Item(row).Height() <= kLargestMenu.Height(); ++row) {
+  for (int row = 0; row < list_.Count() && height + list_.Item(row).Height() <= kContextMenuRect.Height(); ++row) {
     height += list_.Item(row).Height();
   }
-  Resize(kLargestMenu.Centred(kLargestMenu.Width(), height));
+  Resize(kContextMenuRect.Centred(kContextMenuRect.Width(), height));
   list_.Resize(Client());
 }
 

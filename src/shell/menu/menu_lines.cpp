@@ -111,7 +111,7 @@ bool Suits(CommandId command, ScreenKind kind) {
     case CommandId::ReceiverMode: return !TheShell().Queries().isSurveyOpen();
     case CommandId::DgpsConfiguration:
     case CommandId::InitializeRtk:
-    case CommandId::BaseStation: return HasStatus(Status::SurveyMode);
+    case CommandId::BaseStation: return HasStatus(Status::SurveyModeFlag);
     case CommandId::GoTo: return !CursorViewActive();
     case CommandId::GoToCursor: return kind == ScreenKind::MapPage && CursorViewActive();
     case CommandId::ShowMapInfo:

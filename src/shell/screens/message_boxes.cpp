@@ -43,7 +43,7 @@ KitWidget& MessageDialog::AddButton(Rect bounds, KitText text, int choice) {
   });
 }
 
-int MessageDialog::Run() {
+int MessageDialog::RunAndDelete() {
   Execute();
   return choice_;
 }
@@ -67,7 +67,7 @@ void ShowMessage(const KitText& text, KitText title, int countdown) {
   box.AddButton(room.CutBottom(kButtonHeight).Centred(kButtonWidth, kButtonHeight), TextId::Ok, kOk);
   box.AddText(text.Get(), room, FontId::BArial16);
   box.SetCountdown(countdown);
-  box.Run();
+  box.RunAndDelete();
 }
 
 bool AskQuestion(const KitText& text, KitText title, Answer offered) {
@@ -80,7 +80,7 @@ bool AskQuestion(const KitText& text, KitText title, Answer offered) {
   KitWidget& no = box.AddButton(buttons.Column(1, 2).Inset(kMargin, 0), TextId::No, kNo);
   (offered == Answer::Yes ? yes : no).TakeFocus();
   box.AddText(CutLines(text.Get(), kQuestionLineLength), room, FontId::BArial16);
-  return box.Run() == kYes;
+  return box.RunAndDelete() == kYes;
 }
 
 int ShowMultiLinePopup(const KitText& text, KitText title, std::vector<KitText> buttons) {
@@ -92,7 +92,7 @@ int ShowMultiLinePopup(const KitText& text, KitText title, std::vector<KitText> 
   const Rect rows = room.CutBottom(count * kRowHeight);
   for (int i = 0; i < count; ++i) box.AddButton(rows.Row(i, count).Inset(0, 1), std::move(buttons[i]), i);
   box.AddText(CutLines(text.Get(), kPopupLineLength), room, FontId::ComicSans16);
-  return box.Run();
+  return box.RunAndDelete();
 }
 
 }  // namespace plotvista

@@ -45,7 +45,7 @@ class MessageDialog : public KitDecoratedWindow {
   /// Cancels the box after so many refreshes.
   void SetCountdown(int refreshes) { countdown_ = refreshes; }
   /// The choice; the cancelling one also when the program is ending.
-  int Run();
+  int RunAndDelete();
 
   bool OnKey(Key key) override;
   void OnRefresh() override;

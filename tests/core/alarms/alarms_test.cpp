@@ -74,9 +74,9 @@ TEST_F(AlarmTest, InAFullListTheOldestArrivalGivesWay) {
   UpdateXteAlarm(true);
   const auto active = GetActiveAlarms();
   ASSERT_EQ(active.size(), kMaxActiveAlarms);
-  EXPECT_EQ(active[0].type, AlarmType::LowBattery);
+  EXPECT_EQ(active[0].type, AlarmType::AlarmLowBattery);
   EXPECT_EQ(active[1].reference, 1);
-  EXPECT_EQ(active[9].type, AlarmType::CrossTrack);
+  EXPECT_EQ(active[9].type, AlarmType::AlarmCrossTrack);
 }
 
 TEST_F(AlarmTest, CoverageIsPoorFifteenSecondsAfterTheLastFixUnlessTheCursorIsInUse) {
@@ -101,7 +101,7 @@ TEST_F(AlarmTest, CoverageIsPoorFifteenSecondsAfterTheLastFixUnlessTheCursorIsIn
   Monitor(5);
   EXPECT_THAT(GetActiveAlarms(), IsEmpty());
   Monitor();
-  EXPECT_TRUE(IsAlarmActive(AlarmType::PoorCoverage));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmPoorCoverage));
 }
 
 TEST_F(AlarmTest, PowerMustHaveBeenThereAndStayAway) {
@@ -117,8 +117,8 @@ TEST_F(AlarmTest, PowerMustHaveBeenThereAndStayAway) {
   EXPECT_THAT(run({false, 100}, 1), ElementsAre("POWER: EXTERNAL POWER LOST AT 12:59PM"));
   EXPECT_THAT(run({false, 99}, 5), ElementsAre("BATTERY: LOW BATTERY"));
   run({true, 0}, 3);
-  EXPECT_FALSE(IsAlarmActive(AlarmType::PowerLost));
-  EXPECT_TRUE(IsAlarmActive(AlarmType::LowBattery));
+  EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmPowerLost));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmLowBattery));
 }
 
 TEST_F(AlarmTest, DataCollectionNeedsAnAntennaAndAGoodSky) {
@@ -131,7 +131,7 @@ TEST_F(AlarmTest, DataCollectionNeedsAnAntennaAndAGoodSky) {
   EXPECT_THAT(TakeNotices(), ElementsAre("PDOP: PDOP EXCEEDS 6"));
   SetDataCollectionActive(true);
   Monitor();
-  EXPECT_TRUE(IsAlarmActive(AlarmType::NoAntenna) && IsAlarmActive(AlarmType::TooFewSatellites));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmNoAntenna) && IsAlarmActive(AlarmType::AlarmTooFewSatellites));
 
   SetExternalAntennaConnected(true);
   DeliverFix(kHome);

@@ -33,7 +33,8 @@ void ExpectAgreesWithProj(const CoordinateSystem& system, const std::string& def
     const auto masks = BuildCoordinateEntry(positions[i], system).value().lines;
     for (const int axis : {0, 1}) {
       // The number begins after the fixed characters and, for UTM, the zone.
-      const std::size_t start = system.format == CoordinateFormat::Utm && axis == 0 ? 3 : masks[axis].mask.find('n');
+      const std::size_t start =
+          system.format == CoordinateFormat::Utm && axis == 0 ? 3 : masks[axis].entryMask.find('n');
       EXPECT_NEAR(ParseLeadingNumber(TextField(lines[axis], start)), judged.at(i).at(axis), forward) << lines[axis];
     }
     ExpectReadsBack(lines, system, positions[i], back + kRounding);

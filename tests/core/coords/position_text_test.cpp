@@ -98,7 +98,7 @@ TEST(GridText, HasEachGridsLayoutAndMasks) {
     const auto position = Degrees(c.latitude, c.longitude);
     const auto [first, second] = BuildCoordinateEntry(position, c.system).value().lines;
     EXPECT_EQ(first.text + '|' + second.text, c.first.text + '|' + c.second.text);
-    EXPECT_EQ(first.mask + '|' + second.mask, c.first.mask + '|' + c.second.mask);
+    EXPECT_EQ(first.entryMask + '|' + second.entryMask, c.first.entryMask + '|' + c.second.entryMask);
     EXPECT_LT(MetresApart(ParseCoordinateEntry({first.text, second.text}, c.system).value(), position),
               1.5 * std::pow(10, c.system.precision));
   }

@@ -127,16 +127,16 @@ TEST_F(NavFields, AccuracyGivesWayToTheSearchWhenFixesStop) {
 TEST_F(NavFields, AveragingCountsAcrossTheWeekAndNamesItsCorrections) {
   EXPECT_FALSE(FormatAveragingStatus());
   SetGpsTimeBase({2451, 65});
-  SetAveragingStart(kSecondsPerWeek - 3600);
+  SetStationarySince(kSecondsPerWeek - 3600);
   FixRecord fix = MakeFix(start_);
   fix.differential = true;
   DeliverFix(fix);
   EXPECT_EQ(FormatAveragingStatus().value().label, "DGPS Avg.");
   EXPECT_EQ(FormatAveragingStatus().value().elapsed, "01:01:05");
 
-  SetAveragingStart(100);
+  SetStationarySince(100);
   EXPECT_FALSE(FormatAveragingStatus());
-  EXPECT_FALSE(GetAveragingStart());
+  EXPECT_FALSE(GetStationarySince());
 }
 
 TEST_F(NavFields, ClockShowsLocalTime) {

@@ -128,7 +128,7 @@ TEST_F(SimulatorTest, InUserModeItKeepsItsHeadingIntoTheCrossTrackAlarmAndOut) {
   EXPECT_FALSE(GetNavigationData()->leftOfTrack);
   Steer(10, -kHalfPi);
   Step(5);
-  EXPECT_FALSE(IsAlarmActive(AlarmType::CrossTrack));
+  EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmCrossTrack));
 
   const LatLon before = GetCurrentFix()->position;
   Advance(std::chrono::hours(1));

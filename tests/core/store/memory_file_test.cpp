@@ -62,7 +62,7 @@ void FillStores() {
   SetUserDatum({"MINE", {6378000, 0.0033}, 1, 2, 3, 6, 4, 5, 6, 7}, PositionDisplay::Secondary);
   SetUserGrid({"Site", ProjectionKind::ObliqueMercator, 1, {1, 2}, {3, 4}, {5, 6}, 7, 8, 9, 10, 11},
               PositionDisplay::Secondary);
-  WriteStoredRegion(Region::UtcModel, Bytes(32, 7));
+  WriteStoredRegion(Region::UtcModelBlock, Bytes(32, 7));
 }
 
 /// The stores that no longer hold what `FillStores` put there.
@@ -133,7 +133,7 @@ saves 1
 TEST_F(MemoryFileTest, LoadingAndSavingAgainChangesNoByte) {
   saved[kUnusedAt] = 0x5A;
   EXPECT_EQ(LostAfterStartFrom(saved), Names());
-  EXPECT_EQ(ReadStoredRegion(Region::UtcModel), Bytes(32, 7));
+  EXPECT_EQ(ReadStoredRegion(Region::UtcModelBlock), Bytes(32, 7));
   EXPECT_EQ(GetSortedWaypointList().front(), 999);
   EXPECT_FALSE(DeleteWaypoint(40)) << "route 1 uses it";
   EXPECT_EQ(GetStatus(), Flags(Status::FixStored));

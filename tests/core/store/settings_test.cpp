@@ -30,7 +30,7 @@ TEST(Settings, EachKindOfValueComesBackAndLeavesItsNeighboursAlone) {
   WriteSettings(setting::PageMask, {PageBit::Map, PageBit::Speed});
   WriteSettings(setting::DataPageFields[4], NavFieldKind::Eta);
   WriteSettings(setting::PoiVisibility(511), false);
-  settings.Load(settings.Encode());
+  settings.CheckSettingsBlock(settings.Encode());
 
   EXPECT_EQ(ReadSettings(setting::LocalUtcOffset), -18000);
   EXPECT_EQ(ReadSettings(setting::RawDataInterval), 200);
@@ -64,7 +64,7 @@ TEST(Settings, AnOverrideIsNeverSaved) {
   OverrideSetting(setting::RasterMapName, "");
   WriteSettings(setting::ZoomLevel, 7);
   EXPECT_EQ(ReadSettings(setting::RasterMapName), "");
-  settings.Load(settings.Encode());
+  settings.CheckSettingsBlock(settings.Encode());
   EXPECT_EQ(ReadSettings(setting::RasterMapName), "town.tif");
   EXPECT_EQ(ReadSettings(setting::ZoomLevel), 7);
 }

@@ -259,7 +259,7 @@ TEST_F(SimulatedSbas, CancelsErrorsOfClocksAndOfTheIonosphere) {
   in.Skip(4);
   EXPECT_NEAR(in.F32(), -RangeErrorOf(prn), 1e-3);
   in.Seek(6 + 28 * count);
-  EXPECT_EQ(in.U16(), SumWords(record.first(6 + 28 * count), ByteOrder::Big));
+  EXPECT_EQ(in.U16(), WordSum16(record.first(6 + 28 * count), ByteOrder::Big));
   EXPECT_EQ(in.Text(17), "\r\n$DUROV,ACK*3D\r\n");
 }
 

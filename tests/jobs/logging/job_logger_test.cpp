@@ -98,12 +98,12 @@ TEST_F(JobLoggerTest, IntervalsChooseTheVertices) {
 }
 
 TEST_F(JobLoggerTest, StandingStillRefinesTheLastVertex) {
-  SetAveragingStart(0);
+  SetStationarySince(0);
   Begin(kRoad);
   WalkTo(0, 5);
-  SetAveragingStart(std::nullopt);
+  SetStationarySince(std::nullopt);
   WalkTo(50, 0);
-  SetAveragingStart(0);
+  SetStationarySince(0);
   WalkTo(55, 0);
   const FeatureGeometry& road = *Feature(0).geometry;
   EXPECT_THAT(road.LastPart().vertices,
@@ -135,7 +135,7 @@ TEST_F(JobLoggerTest, LoggingStopsWhileThereIsStillRoomToEndTheFeature) {
   FillVolume(Volume::Internal, 64'200);
   for (int step = 0; step < 10; ++step) WalkTo(step, 0);
   EXPECT_TRUE(Logger().IsFull());
-  EXPECT_TRUE(IsAlarmActive(AlarmType::LoggingMemoryFull));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmLoggingMemoryFull));
   EXPECT_TRUE(Logger().EndFeature());
   EXPECT_FALSE(Logger().StartFeature(kLight));
   EXPECT_EQ(InTheOffice().at(0).vertices.size(), 4U);

@@ -31,12 +31,12 @@ TEST_F(NavigationPages, AreTidyInEveryStateAndLanguage) {
 
   FillSky();
   DeliverFix(home);
-  SetAveragingStart(static_cast<int>(kNoon.seconds) - 75);
+  SetStationarySince(static_cast<int>(kNoon.seconds) - 75);
   Power::Instance().Simulate({.externalPower = false, .batteryPermille = 640});
   checkAll("standing");
 
-  SetAveragingStart(std::nullopt);
-  SetStatus(Status::SurveyMode);
+  SetStationarySince(std::nullopt);
+  SetStatus(Status::SurveyModeFlag);
   AddTestRoute(0, {AddTestWaypoint("START", home), AddTestWaypoint("HARBOUR", Offset(home, 100, 700)),
                    AddTestWaypoint("CAPE", Offset(home, -900, 2000))});
   StartRouteNavigation(0);

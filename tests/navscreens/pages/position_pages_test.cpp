@@ -53,10 +53,10 @@ TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
   DeliverFix(fix);
   expectStatus({"DGPS"});
   EXPECT_FALSE(screen.Shows("HRMS"));
-  SetAveragingStart(static_cast<int>(GetGpsTime().seconds) - 600);
+  SetStationarySince(static_cast<int>(GetGpsTime().seconds) - 600);
   expectStatus({"DGPS Avg", "00:10:0"});
 
-  SetStatus(Status::SurveyMode);
+  SetStatus(Status::SurveyModeFlag);
   expectStatus({"Fixed", "HRMS: 0.01m", "VRMS: 0.46m", "SV: 8"});
   solution.posSolIndicator = SolutionIndicator::RtkFloat;
   SolutionIntake::Instance().Accept(solution);

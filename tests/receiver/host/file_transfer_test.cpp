@@ -105,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(Sizes, LrzszThreads,
 TEST_F(FileTransferThreads, AnUploadSurvivesBadBlocksAndItsContentsAreNeverCommands) {
   const std::string commands = "\r\n$DIRAD,EXIT\r\n" + std::string(90, ' ') + "\r\n$DIRAD,EXIT\r\n";
   Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,NOTES.TXT"), "C");
-  EXPECT_TRUE(IsAlarmActive(AlarmType::FileTransfer));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmFileTransfer));
   Exchange(CrcBlock(1, "one"), kAck);
   Exchange(CrcBlock(1, "one"), kAck);
   Exchange(CrcBlock(3, "three"), kNak);
@@ -115,7 +115,7 @@ TEST_F(FileTransferThreads, AnUploadSurvivesBadBlocksAndItsContentsAreNeverComma
   EXPECT_THAT(HearAll(), IsEmpty());
   EXPECT_EQ(ReadText(PathOf("NOTES.TXT")), Padded("one", '\x1A') + Padded(commands, '\x1A'));
   EXPECT_EQ(exits_, 0);
-  EXPECT_FALSE(IsAlarmActive(AlarmType::FileTransfer));
+  EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmFileTransfer));
 }
 
 TEST_F(FileTransferThreads, AFailedUploadLeavesTheOldFileAndWhatArrivedOfANewOne) {
@@ -155,7 +155,7 @@ TEST_F(FileTransferThreads, AnUnpluggedCableEndsTheTransfer) {
   WriteText(PathOf("A.BIN"), RandomContents(5000));
   Exchange(WithChecksum("$PQVWCMD,FIL,DOWNLOAD,A.BIN") + "C", "\x02");
   cable_.reset();
-  EXPECT_TRUE(AdvanceUntil([] { return !IsAlarmActive(AlarmType::FileTransfer); }, std::chrono::seconds(10)));
+  EXPECT_TRUE(AdvanceUntil([] { return !IsAlarmActive(AlarmType::AlarmFileTransfer); }, std::chrono::seconds(10)));
   EXPECT_TRUE(IsNew("A.BIN"));
 }
 
@@ -163,7 +163,7 @@ TEST_F(FileTransferThreads, AnUnpluggedCableEndsTheTransfer) {
 TEST_F(FileTransferThreads, AStopEndsADownloadAsAFailure) {
   WriteText(PathOf("A.BIN"), "one");
   Say("$PQVWCMD,FIL,DOWNLOAD,A.BIN");
-  ASSERT_TRUE(Eventually([] { return IsAlarmActive(AlarmType::FileTransfer); }));
+  ASSERT_TRUE(Eventually([] { return IsAlarmActive(AlarmType::AlarmFileTransfer); }));
   poller_.reset();
   EXPECT_EQ(ReadUntil(*cable_, kCancelSequence), kCancelSequence);
   EXPECT_TRUE(IsNew("A.BIN"));
@@ -189,7 +189,7 @@ TEST_F(FileTransferThreads, AFileInUseIsNeitherDeletedNorReplaced) {
   // Nor one that comes into use while its replacement is on the way.
   Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,job1.qpj"), "C");
   Result<File> job = CreateFileOnVolume("JOB1.QPJ", Volume::Internal);
-  ASSERT_TRUE(job->Write(AsBytes("mine")));
+  ASSERT_TRUE(job->WriteFileBytes(AsBytes("mine")));
   Exchange(CrcBlock(1, "theirs"), kAck);
   EndUpload();
   EXPECT_EQ(Hear(), kUnable);

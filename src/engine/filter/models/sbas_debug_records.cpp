@@ -63,7 +63,7 @@ void LogRecord(std::string_view header, GpsTime time, const Entries& entries,
     out.U8(static_cast<std::uint8_t>(record->number.Value()));
     writeEntry(out, *record, *sbas);
   }
-  out.U16(SumWords(out.Written().subspan(header.size()), ByteOrder::Big));
+  out.U16(WordSum16(out.Written().subspan(header.size()), ByteOrder::Big));
   out.Append(AsBytes(kLineEnd));
   out.Append(AsBytes("$DUROV,ACK*3D\r\n"));
 
