@@ -1,10 +1,9 @@
-#include <CLI/CLI.hpp>
-
 #include <cstdlib>
 #include <iostream>
 
 #include "platform/device.h"
 #include "platform/files/folder_claim.h"
+#include "tools/command_line.h"
 #include "tools/demo/demo_device.h"
 #include "tools/demo/tour.h"
 
@@ -37,7 +36,7 @@ Result<void> Run(const Options& options) {
 
 int main(int argc, char** argv) {
   plotvista::demo::Options options;
-  CLI::App app("The demonstration that ./run gives.", "plotvista-demo");
+  plotvista::CommandLine app("plotvista-demo", "The demonstration that ./run gives.");
   app.require_subcommand(1);
   app.add_subcommand("prepare", "Set up the device folder, and print the paths for the stand-in's two terminals")
       ->add_option("maps", options.folder, "The folder of the maps that the build made")

@@ -1,9 +1,8 @@
-#include <CLI/CLI.hpp>
-
 #include <fstream>
 #include <iostream>
 
 #include "base/text.h"
+#include "tools/command_line.h"
 #include "tools/mkfonts/strike.h"
 
 namespace plotvista::mkfonts {
@@ -51,7 +50,7 @@ Result<void> Generate(const std::vector<std::string>& typefaces, const std::stri
 }  // namespace plotvista::mkfonts
 
 int main(int argc, char** argv) {
-  CLI::App app("Rasterises the screen fonts into a C++ source file.");
+  plotvista::CommandLine app("plotvista-mkfonts", "Rasterises the screen fonts into a C++ source file.");
   std::vector<std::string> typefaces;
   std::string symbols;
   std::string output;

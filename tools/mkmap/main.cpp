@@ -1,10 +1,9 @@
-#include <CLI/CLI.hpp>
-
 #include <filesystem>
 #include <iostream>
 
 #include "platform/files/file.h"
 #include "platform/files/volumes.h"
+#include "tools/command_line.h"
 #include "tools/mkmap/import/map_builder.h"
 #include "tools/mkmap/import/relief_builder.h"
 
@@ -57,7 +56,9 @@ void WarnOfLongName(const std::string& output) {
 }  // namespace plotvista::mkmap
 
 int main(int argc, char** argv) {
-  CLI::App app("Makes a map for Plotvista Pro from GeoJSON with OpenStreetMap tags, as `osmium export` writes it.");
+  plotvista::CommandLine app(
+      "plotvista-mkmap",
+      "Makes a map for Plotvista Pro from GeoJSON with OpenStreetMap tags, as `osmium export` writes it.");
   plotvista::mkmap::Arguments arguments;
   app.add_option("geojson", arguments.features, "A FeatureCollection in WGS 84")->required();
   app.add_option("--layers", arguments.layers, "The table from tags to layers, such as data/maps/detail_layers.txt")

@@ -1,10 +1,9 @@
 // plotvista-receiver: the GNSS receiver, on a pseudo-terminal.
 
-#include <CLI/CLI.hpp>
-
 #include <csignal>
 #include <iostream>
 
+#include "tools/command_line.h"
 #include "tools/receiver/feed_options.h"
 #include "tools/receiver/terminal_server.h"
 
@@ -99,11 +98,9 @@ Result<void> Serve(Options options) {
 
 int Main(int argc, char** argv) {
   Options options;
-  CLI::App app("Stands in for the GNSS receiver, with measurements from a simulated sky or from RINEX files.",
-               kProgram);
+  CommandLine app(kProgram,
+                  "Stands in for the GNSS receiver, with measurements from a simulated sky or from RINEX files.");
   app.option_defaults()->always_capture_default();
-  app.failure_message(
-      [](const CLI::App*, const CLI::Error& error) { return std::string(kProgram) + ": " + error.what() + '\n'; });
   DescribeLine(app, options);
   DescribeFeed(app, options.feed);
   CLI11_PARSE(app, argc, argv);

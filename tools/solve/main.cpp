@@ -1,9 +1,8 @@
-#include <CLI/CLI.hpp>
-
 #include <iostream>
 #include <map>
 
 #include "platform/files/file.h"
+#include "tools/command_line.h"
 #include "tools/solve/report.h"
 #include "tools/solve/solver.h"
 
@@ -54,10 +53,8 @@ Result<void> Run(Arguments arguments) {
 
 int Main(int argc, char** argv) {
   Arguments arguments;
-  CLI::App app("Runs the positioning engine over a recording, and writes its solutions as CSV in ECEF metres.",
-               kProgram);
-  app.failure_message(
-      [](const CLI::App*, const CLI::Error& error) { return std::string(kProgram) + ": " + error.what() + '\n'; });
+  CommandLine app(kProgram,
+                  "Runs the positioning engine over a recording, and writes its solutions as CSV in ECEF metres.");
   app.add_option("--rover", arguments.roverFile, "The rover's observations, RINEX 3")->type_name("OBS")->required();
   app.add_option("--nav", arguments.navigationFile, "The ephemerides, RINEX 3")->type_name("NAV")->required();
   app.add_option("--base", arguments.baseFile, "The base station's RTCM 3 stream")->type_name("RTCM");
