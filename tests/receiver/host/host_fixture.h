@@ -40,7 +40,12 @@ class HostFixture : public testing::Test, protected TestCore {
     });
   }
 
-  void Write(std::string_view bytes) { ASSERT_TRUE(cable_->Write(AsBytes(bytes), std::chrono::seconds(30))); }
+  void Write(std::string_view bytes) {
+    // The thread sanitizer cannot see that a terminal orders what the test has set up before what the unit then reads.
+    // Passing through the lock of each port's ring shows it the same order.
+    for (const auto& port : TheDataPorts().Ports()) port->SimulateInput({});
+    ASSERT_TRUE(cable_->Write(AsBytes(bytes), std::chrono::seconds(30)));
+  }
   void Say(const std::string& sentence) { Write(WithChecksum(sentence)); }
 
   /// The next sentence, without its checksum, which must be right.
