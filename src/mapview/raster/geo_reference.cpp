@@ -5,6 +5,7 @@
 #include <geovalues.h>
 #include <proj.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace plotvista {
@@ -34,9 +35,18 @@ std::optional<Affine> InverseOf(const Affine& m) {
   return linear.Through({m.tx, m.ty}, {0, 0});
 }
 
+/// libgeotiff prints these numbers into buffers of a fixed size, which an absurd one would overrun.
+bool HasEarthlyNumbers(const GTIFDefn& system) {
+  constexpr double kLargest = 1e9;
+  const auto isEarthly = [](double number) { return std::abs(number) <= kLargest; };
+  return std::ranges::all_of(system.ProjParm, isEarthly) && std::ranges::all_of(system.TOWGS84, isEarthly) &&
+         isEarthly(system.SemiMajor) && isEarthly(system.SemiMinor) && isEarthly(system.UOMLengthInMeters);
+}
+
 /// By its EPSG code if it has one: the parameters alone do not tell Web Mercator from the true one.
 std::string ProjectionDefinition(GTIFDefn& system) {
   if (system.PCS != KvUserDefined) return "EPSG:" + std::to_string(system.PCS);
+  if (!HasEarthlyNumbers(system)) return "";
   const std::unique_ptr<char, decltype(&GTIFFreeMemory)> parameters(GTIFGetProj4Defn(&system), GTIFFreeMemory);
   return parameters ? std::string(parameters.get()) + " +type=crs" : "";
 }
