@@ -1,23 +1,14 @@
 #pragma once
 
 #include "shell/screens.h"
+#include "shell/screens/wait_box.h"
 
 namespace plotvista {
 
-/// Shows "Please wait..." for as long as it lives: around work that keeps the main thread.
-class PleaseWait {
+/// Shows "Please wait..." for as long as it lives.
+class PleaseWait : public WaitBox {
  public:
-  PleaseWait() : window_(TheDesktop().Add<KitWindow>(Rect{23, 80, 218, 140}, Frame::Thick)) {
-    window_.Add<KitLabel>(window_.Client(), FormatPattern("%s...", {Text(TextId::PleaseWait)}),
-                          TextStyle{.font = FontId::BArial16, .align = Align::Centre});
-    TheDesktop().DrawNow();
-  }
-  ~PleaseWait() { window_.Destroy(); }
-  PleaseWait(const PleaseWait&) = delete;
-  PleaseWait& operator=(const PleaseWait&) = delete;
-
- private:
-  KitWindow& window_;
+  PleaseWait() : WaitBox(Rect{23, 80, 218, 140}, FormatPattern("%s...", {Text(TextId::PleaseWait)})) {}
 };
 
 /// Does `work` behind that notice, and gives its result.
