@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <iostream>
 
+#include "base/code_page.h"
 #include "platform/files/file.h"
 #include "platform/files/volumes.h"
 #include "tools/command_line.h"
@@ -27,6 +28,20 @@ Result<T> ReadAndParse(const std::string& file, Result<T> (*parse)(std::string_v
   return parsed;
 }
 
+/// The unit has the letters of western Europe only; any other becomes "?".
+void WarnOfLostLetters(const std::string& file, std::span<const SourceFeature> sources) {
+  std::size_t count = 0;
+  std::string first;
+  for (const SourceFeature& source : sources) {
+    const auto name = source.tags.find("name");
+    if (name == source.tags.end() || Utf8ToWindows1252(name->second, '\0').find('\0') == std::string::npos) continue;
+    if (count++ == 0) first = name->second;
+  }
+  if (count == 0) return;
+  std::cerr << file << ": " << count
+            << " of the names have letters that the unit does not have and shows as \"?\", such as " << first << '\n';
+}
+
 Result<void> MakeMap(const Arguments& arguments) {
   const Result<LayerTable> table = ReadAndParse(arguments.layers, ParseLayerTable);
   if (!table) return table.Error();
@@ -42,6 +57,7 @@ Result<void> MakeMap(const Arguments& arguments) {
   }
   const Result<Bytes> container = members ? EncodeContainer(*members) : members.Error();
   if (!container) return Failure{"cannot make " + arguments.output + ": " + container.Error().message};
+  WarnOfLostLetters(arguments.features, *sources);
   return ReplaceFile(arguments.output, *container);
 }
 

@@ -58,6 +58,20 @@ TEST(MkmapProgram, WarnsOfANameThatTheUnitWouldNotList) {
   }
 }
 
+TEST(MkmapProgram, WarnsOfLettersThatTheUnitDoesNotHave) {
+  test::TempFolder folder;
+  for (const auto& [name, warned] : {std::pair{"Žižkova", false}, {"Łąkowa", true}}) {
+    test::WriteText(folder / "in.geojson",
+                    std::string(R"({"features":[{"type":"Feature","properties":{"highway":"road","name":")") + name +
+                        R"("},"geometry":{"type":"LineString","coordinates":[[1,2],[1,3]]}}]})");
+    const test::CommandResult result =
+        test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
+                          test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / "out.imi"});
+    EXPECT_EQ(result.exitCode, 0);
+    EXPECT_EQ(result.errors.find("1 of the names") != std::string::npos, warned) << result.errors;
+  }
+}
+
 TEST(LayerTable, NamesTheLineThatIsWrong) {
   const std::pair<std::string, const char*> cases[] = {
       {"lines | L | G | PINK | DOT_LINE | 1-5 | - | a=b", "line 3: \"PINK\" is no colour"},
