@@ -38,6 +38,9 @@ Result<void> Run(Arguments arguments) {
   arguments.options.mode = kModes.at(arguments.mode);
   const bool needsBase = arguments.options.mode != Mode::Autonomous;
   if (needsBase && !withBase) return Failure{"--mode " + arguments.mode + " needs --base"};
+  if (arguments.options.fast && arguments.options.mode == Mode::Dgps) {
+    return Failure{"--fast gives the best solution there is, so it cannot go with --mode dgps"};
+  }
 
   const Result<EngineInput> input = ReadInput(arguments);
   if (!input) return input.Error();
@@ -64,9 +67,11 @@ int Main(int argc, char** argv) {
   app.add_option("--mask", arguments.options.elevationMask, "The elevation mask; by default 5")
       ->type_name("DEGREES")
       ->check(CLI::Range(0, 90));
+  app.add_flag("--fast", arguments.options.fast,
+               "Every rover epoch, with the best solution there is, as the application shows it");
   app.footer(
       "The engine warms up for one epoch per satellite. RTK needs messages 1001 to 1004 with 1005 or 1006, and solves\n"
-      "the whole seconds at which both stations have measured.");
+      "the whole seconds at which both stations have measured. With --fast it is carried forward between them.");
   CLI11_PARSE(app, argc, argv);
 
   const Result<void> done = Run(std::move(arguments));

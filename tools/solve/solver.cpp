@@ -6,9 +6,11 @@
 namespace plotvista::solve {
 
 void Configure(engine::PositioningEngine& engine, const Options& options) {
-  engine.SetTtFstMode(false);
-  engine.SetPvtMode(options.mode == Mode::Rtk ? engine::PvtMode::RtkOnly : engine::PvtMode::FilterOnly);
-  engine.SetUnifixMode(options.mode == Mode::Dgps ? engine::UnifixMode::DgpsOnly : engine::UnifixMode::Any);
+  if (!options.fast) {
+    engine.SetTtFstMode(false);
+    engine.SetPvtMode(options.mode == Mode::Rtk ? engine::PvtMode::RtkOnly : engine::PvtMode::FilterOnly);
+    engine.SetUnifixMode(options.mode == Mode::Dgps ? engine::UnifixMode::DgpsOnly : engine::UnifixMode::Any);
+  }
   if (options.stationary) engine.SetDynamic(static_cast<int>(engine::DynamicsModel::Static));
   if (options.elevationMask) engine.SetPem(*options.elevationMask);
 }

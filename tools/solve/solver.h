@@ -19,6 +19,9 @@ struct Options {
   Mode mode = Mode::Rtk;
   bool stationary = false;           ///< The static dynamics model in place of the adaptive one.
   std::optional<int> elevationMask;  ///< Degrees.
+  /// The engine's factory modes, as in the application: each rover epoch gets the best solution there is, and RTK is
+  /// carried forward between the base's epochs. Only `Autonomous` still counts then.
+  bool fast = false;
 };
 
 /// For an engine that has been started.

@@ -87,6 +87,19 @@ TEST_P(SolveProgram, GivesTheSameRtkSolutionsInEveryRun) {
 
 INSTANTIATE_TEST_SUITE_P(FieldSets, SolveProgram, testing::ValuesIn(kBaseAndRoverSets));
 
+TEST(SolveFast, CarriesRtkForwardWhenTheBaseFallsSilentAndThenTakesWhatIsLeft) {
+  REQUIRE_FIELD_DATA();
+  constexpr int kFixedByTheBase = 125;
+  const TempFolder folder;
+  const std::string stream = ReadText(FieldSetFile("static-1m", "base.rtcm3"));
+  WriteText(folder / "half.rtcm3", stream.substr(0, stream.size() / 2));
+  auto errors = Score("static-1m", SolveSet("static-1m", {"--base", folder / "half.rtcm3", "--fast"}));
+  EXPECT_GE(errors["fixed"].Count(), kFixedByTheBase + 15);
+  EXPECT_LT(errors["fixed"].Worst(), 0.1);
+  EXPECT_GE(errors["float"].Count(), 40);
+  EXPECT_GE(errors["dgps"].Count(), 50);
+}
+
 /// The set has no broadcast ionosphere, so until the grid has come in the height is some 8 m off.
 TEST(SolveSbas, CorrectsOnceTheMessagesHaveComeIn) {
   REQUIRE_FIELD_DATA();
@@ -120,6 +133,8 @@ TEST(SolveOptions, FailuresAreOneLineThatNamesTheCause) {
       {RunSolve({"--rover", folder / "missing.obs", "--nav", "x"}), "missing.obs"},
       {SolveSet("static-1m", {"--mode", "dgps"}), "--base"},
       {SolveSet("static-1m", {"--mode", "best"}), "--mode"},
+      {SolveSet("static-1m", {"--base", FieldSetFile("static-1m", "base.rtcm3"), "--mode", "dgps", "--fast"}),
+       "--fast"},
       {SolveSet("static-1m", {"--base", folder / "missing.rtcm3"}), "missing.rtcm3"},
       {SolveSet("static-1m", {"--base", folder / "text.rtcm3"}), "text.rtcm3"},
       {SolveSet("static-1m", {"--base", FieldSetFile("streams", "msm-only-2012-10-14.rtcm3")}), "msm-only"},
