@@ -44,20 +44,13 @@ std::optional<ByteSpan> FrameBody(ByteSpan bytes) {
   return body;
 }
 
-/// How a message of GPS observations begins.
-struct ObservationHeader {
-  bool multipleSignal;  // 1071 to 1077, in place of 1001 to 1004
-  int millisecondsOfWeek;
-  bool moreFollow;  // in this epoch
-};
-
-std::optional<ObservationHeader> ReadObservationHeader(ByteSpan body) {
+/// The time of a message of GPS observations: 1001 to 1004, or 1071 to 1077.
+std::optional<int> ObservationTime(ByteSpan body) {
   constexpr std::size_t kHeaderSize = 7;
   if (body.size() < kHeaderSize) return std::nullopt;
   const std::int64_t type = BitField(body, 0, 12);
-  const bool multipleSignal = type >= 1071 && type <= 1077;
-  if (!multipleSignal && !(type >= 1001 && type <= 1004)) return std::nullopt;
-  return ObservationHeader{multipleSignal, static_cast<int>(BitField(body, 24, 30)), BitField(body, 54, 1) != 0};
+  if (!(type >= 1071 && type <= 1077) && !(type >= 1001 && type <= 1004)) return std::nullopt;
+  return static_cast<int>(BitField(body, 24, 30));
 }
 
 bool IsAfter(int millisecondsOfWeek, Instant time) {
@@ -140,13 +133,8 @@ ByteSpan Rtcm3Replay::TakeUntil(Instant time) {
   std::size_t size = 0;
   while (size < rest.size()) {
     const std::optional<ByteSpan> body = FrameBody(rest.subspan(size));
-    if (const std::optional<ObservationHeader> header = body ? ReadObservationHeader(*body) : std::nullopt) {
-      const bool endsDueEpoch = openEpoch_ && !IsAfter(*openEpoch_, time);
-      if (IsAfter(header->millisecondsOfWeek, time) && !endsDueEpoch) break;
-      if (!header->multipleSignal) {
-        openEpoch_ = header->moreFollow ? std::optional(header->millisecondsOfWeek) : std::nullopt;
-      }
-    }
+    const std::optional<int> millisecondsOfWeek = body ? ObservationTime(*body) : std::nullopt;
+    if (millisecondsOfWeek && IsAfter(*millisecondsOfWeek, time)) break;
     size += body ? kFrameHeaderSize + body->size() + kCrcSize : 1;
   }
   position_ += size;

@@ -50,15 +50,11 @@ class Rtcm3Replay {
 
   /// The bytes not yet handed out, up to the first observations later than `time`. The stream tells only the time of
   /// week, which is taken to lie within half a week of `time`.
-  ///
-  /// A station that also sends GLONASS says in its 1001 to 1004 that more follows, and the engine then ends that epoch
-  /// only at the next such message. That one is handed out too, or the rover's epoch might be gone by then.
   ByteSpan TakeUntil(Instant time);
 
  private:
   Bytes stream_;
   std::size_t position_ = 0;
-  std::optional<int> openEpoch_;  // ms of week of the last 1001 to 1004, if it said that more follows
 };
 
 }  // namespace plotvista::sky

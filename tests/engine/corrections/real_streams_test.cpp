@@ -58,10 +58,10 @@ TEST(RealStreams, Rtcm3GivesTheValuesOfConvbin) {
   const auto judged = JudgeWithConvbin(bytes, "rtcm3");
   ASSERT_EQ(judged.size(), 186u);
 
-  // Every 1004 announces a 1012, so only the next 1004 ends its epoch and the last one stays open.
+  // Every 1004 announces a 1012, which ends the epoch.
   const auto decoded = DecodeRtcm3(bytes);
   const auto gps = decoded.All<Rtcm3Observations>();
-  ASSERT_EQ(gps.size(), judged.size() - 1);
+  ASSERT_EQ(gps.size(), judged.size());
   for (std::size_t i = 0; i < gps.size(); ++i) {
     EXPECT_EQ(gps[i].timeMs, judged[i].secondsOfWeek * 1000);
     EXPECT_EQ(std::ssize(gps[i].satellites),
@@ -89,7 +89,7 @@ TEST(RealStreams, Rtcm3EnteredAtAnyByteLosesNoWholeEpoch) {
   }
   for (std::size_t offset = 0; offset < 1000; ++offset) {
     const auto whole = std::ranges::count_if(starts, [&](std::size_t start) { return start >= offset; });
-    ASSERT_EQ(std::ssize(DecodeRtcm3(ByteSpan(bytes).subspan(offset), 1 + offset).epochs), whole - 1) << offset;
+    ASSERT_EQ(std::ssize(DecodeRtcm3(ByteSpan(bytes).subspan(offset), 1 + offset).epochs), whole) << offset;
   }
 }
 
@@ -113,7 +113,7 @@ TEST(RealStreams, ModernMessagesGiveNothingAndDisturbNothing) {
   }
   parts.emplace_back(1029, 0);  // Lets a false length run out.
   const auto mixed = DecodeRtcm3(Join(parts));
-  EXPECT_EQ(mixed.All<Rtcm3Observations>().size(), 185u);
+  EXPECT_EQ(mixed.All<Rtcm3Observations>().size(), 186u);
   EXPECT_EQ(mixed.formatFailures, 0);
 }
 

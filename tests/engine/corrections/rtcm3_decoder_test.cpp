@@ -59,6 +59,20 @@ TEST(Rtcm3Decoder, EndsAnEpochAtItsLastMessageOrElseAtTheNextTime) {
               ElementsAre(ElementsAre(1002, 1004, 1005), ElementsAre(1001), ElementsAre(1003, 1005)));
 }
 
+TEST(Rtcm3Decoder, AnotherSystemsMessageOfTheStationEndsItsGpsEpoch) {
+  const auto other = [](int number, int stationId, bool moreFollow) {
+    const int timeBits = number < 1071 ? 27 : 30;
+    return Rtcm3Frame(BitFields{{number, 12}, {stationId, 12}, {7605000, timeBits}, {moreFollow, 1}, {0, 200}});
+  };
+  const Bytes open = Observations(1004, 1000, true);
+  const std::pair<Bytes, std::size_t> cases[] = {
+      {other(1012, 0, false), 1}, {other(1087, 0, false), 1}, {Join({other(1012, 0, true), other(1127, 0, false)}), 1},
+      {other(1012, 0, true), 0},  {other(1012, 5, false), 0}, {other(1230, 0, false), 0}};
+  for (const auto& [following, epochs] : cases) {
+    EXPECT_EQ(DecodeRtcm3(Join({other(1012, 0, false), open, following}), 1).epochs.size(), epochs);
+  }
+}
+
 TEST(Rtcm3Decoder, StaysInsideCheckedFramesAndSearchesAllOtherBytes) {
   const Bytes good = Observations(1002, 1000);
   const ByteSpan body = RTCM30Transport::BodyOf(good);

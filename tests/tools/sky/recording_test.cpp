@@ -206,25 +206,5 @@ TEST(Rtcm3Replay, HandsOutEveryByteAtItsEpochAcrossTheWeekEnd) {
   }
 }
 
-TEST(Rtcm3Replay, AnEpochThatAnnouncesMoreComesWithTheMessageThatEndsIt) {
-  Bytes stream;
-  std::vector<std::size_t> ends;
-  for (const auto time : {0s, 15s, 30s}) {
-    for (const int type : {1077, 1004, 1012}) {
-      BitWriter body;
-      body.Put(type << 12, 24);
-      body.Put(MillisecondsOfWeek(kSaturdayNoon + time), 30);
-      body.Put(type != 1012, 1);
-      AppendRtcm3Frame(stream, body.Written());
-    }
-    ends.push_back(stream.size());
-  }
-  Rtcm3Replay replay(stream);
-  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon - 1s).size(), 0u);
-  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon).size(), ends[1]);
-  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon + 14s).size(), 0u);
-  EXPECT_EQ(replay.TakeUntil(kSaturdayNoon + 15s).size(), ends[2] - ends[1]);
-}
-
 }  // namespace
 }  // namespace plotvista::sky

@@ -84,15 +84,18 @@ std::optional<Rtcm3Message> RTCM30Decoder::DecodeMessage() {
 
 bool RTCM30Decoder::CompletesEpoch(const Rtcm3Message& message, RTCM30MessageStore& store) {
   const auto* observations = std::get_if<Rtcm3Observations>(&message);
-  if (!observations || observations->IsGlonass()) {
+  if (!observations) {
     store.Put30(message);
     return false;
   }
+  // Other systems' satellites are not used, but their message may be the last that the GPS message has announced.
+  if (!observations->IsGps()) return epoch_->stationId == observations->stationId && !observations->synchronous;
   if (epoch_->timeMs && *epoch_->timeMs != observations->timeMs) {
     pending_ = message;
     return true;
   }
   epoch_->timeMs = observations->timeMs;
+  epoch_->stationId = observations->stationId;
   store.Put30(message);
   return !observations->synchronous;
 }

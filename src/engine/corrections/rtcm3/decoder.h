@@ -19,9 +19,9 @@ class RTCM30Decoder {
   /// stream for `DecodeEpoch`. `WrongFormat` after `kRtcmSearchLimit` bytes without one; those bytes are used up.
   DecodeStatus NextHeader();
 
-  /// Puts messages into the store until an epoch is complete (`Done`): at a GPS observation message that announces no
-  /// further one, or else at the first of another time, which then opens the next epoch. Each epoch starts by clearing
-  /// the store's RTCM 3 messages.
+  /// Puts messages into the store until an epoch with GPS observations is complete (`Done`): at an observation message
+  /// of any system that announces no further one, or else at the first GPS message of another time, which then opens
+  /// the next epoch. Each epoch starts by clearing the store's RTCM 3 messages.
   ///
   /// `WrongFormat` after five damaged frames in one epoch or `kRtcmSearchLimit` bytes without a frame; the bytes since
   /// the last good frame are given back to the stream.
@@ -32,7 +32,9 @@ class RTCM30Decoder {
 
   /// What is known about the epoch being collected.
   struct Epoch {
+    // Of its GPS observations, once there are any.
     std::optional<std::uint32_t> timeMs;
+    std::optional<int> stationId;
     int damagedFrames = 0;
   };
 

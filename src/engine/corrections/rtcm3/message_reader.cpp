@@ -80,6 +80,16 @@ Rtcm3Observations ReadObservations(BitReader& in, int number) {
   return message;
 }
 
+/// As far as the flag that says whether the epoch is complete.
+Rtcm3Observations ReadMultipleSignalHeader(BitReader& in, int number) {
+  constexpr int kTimeBits = 30;
+  Rtcm3Observations message{.number = number};
+  message.stationId = in.Unsigned(kStationIdBits);
+  message.timeMs = in.Unsigned(kTimeBits);
+  message.synchronous = in.Flag();
+  return message;
+}
+
 Rtcm3Station decodeStationBlock(BitReader& in, int number) {
   Rtcm3Station message{.number = number};
   message.stationId = in.Unsigned(kStationIdBits);
@@ -147,7 +157,8 @@ Rtcm3NetworkCorrections ReadNetworkCorrections(BitReader& in, int number) {
 }
 
 std::optional<Rtcm3Message> ReadFields(BitReader& in) {
-  switch (const int number = in.Unsigned(kMessageNumberBits)) {
+  const int number = in.Unsigned(kMessageNumberBits);
+  switch (number) {
     case kGpsL1:
     case kGpsL1Extended:
     case kGpsL1L2:
@@ -164,8 +175,10 @@ std::optional<Rtcm3Message> ReadFields(BitReader& in) {
     case kNetworkIono:
     case kNetworkGeometric:
     case kNetworkCombined: return ReadNetworkCorrections(in, number);
-    default: return std::nullopt;
+    default: break;
   }
+  if (IsMultipleSignal(number)) return ReadMultipleSignalHeader(in, number);
+  return std::nullopt;
 }
 
 }  // namespace

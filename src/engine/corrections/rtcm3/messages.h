@@ -33,6 +33,11 @@ inline constexpr int kNetworkIono = 1015;
 inline constexpr int kNetworkGeometric = 1016;
 inline constexpr int kNetworkCombined = 1017;
 
+/// Whether it is one of the multiple signal messages: MSM1 to MSM7 of the systems from GPS (1071) to NavIC (1137).
+constexpr bool IsMultipleSignal(int number) {
+  return number > 1070 && number < 1138 && number % 10 >= 1 && number % 10 <= 7;
+}
+
 /// The satellite id of SBAS PRN 120; ids 1 to 32 are GPS PRNs.
 inline constexpr int kFirstSbasId = 40;
 
@@ -60,7 +65,8 @@ struct Rtcm3Satellite {
   Rtcm3Signal l2;
 };
 
-/// 1001 to 1004 (GPS and SBAS) and 1009 to 1012 (GLONASS).
+/// 1001 to 1004 (GPS and SBAS), 1009 to 1012 (GLONASS), and the multiple signal messages, whose satellites are not
+/// read.
 struct Rtcm3Observations {
   int number = 0;
   int stationId = 0;
@@ -70,7 +76,8 @@ struct Rtcm3Observations {
   int smoothingInterval = 0;
   BoundedVector<Rtcm3Satellite, 24> satellites;
 
-  bool IsGlonass() const { return number >= rtcm3::kGlonassL1; }
+  bool IsGps() const { return number <= rtcm3::kGpsL1L2Extended; }
+  bool IsGlonass() const { return number >= rtcm3::kGlonassL1 && number <= rtcm3::kGlonassL1L2Extended; }
   /// Whether the message carries whole light-milliseconds and signal strengths.
   bool IsExtended() const { return number % 2 == 0; }
   bool HasL2() const { return number >= (IsGlonass() ? rtcm3::kGlonassL1L2 : rtcm3::kGpsL1L2); }
