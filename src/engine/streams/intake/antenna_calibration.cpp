@@ -5,10 +5,27 @@
 #include "engine/orbits/geodesy/coordinates.h"
 
 namespace plotvista::engine {
+namespace {
+
+std::string_view WithoutTrailingBlanks(std::string_view name) { return name.substr(0, name.find_last_not_of(' ') + 1); }
+
+/// "TRM29659.00     NONE" is the same antenna as "TRM29659.00".
+std::string_view WithoutEmptyRadome(std::string_view name) {
+  constexpr std::string_view kNoRadome = " NONE";
+  name = WithoutTrailingBlanks(name);
+  if (name.ends_with(kNoRadome)) name.remove_suffix(kNoRadome.size());
+  return WithoutTrailingBlanks(name);
+}
+
+}  // namespace
 
 const AntennaRow* findCalibrationRow(std::string_view name) {
   const std::span<const AntennaRow> table = AntennaCalibrationTable();
-  const auto found = std::ranges::find(table, name, &AntennaRow::name);
+  auto found = std::ranges::find(table, name, &AntennaRow::name);
+  if (found == table.end()) {
+    const auto bare = [](const AntennaRow& row) { return WithoutEmptyRadome(row.name); };
+    found = std::ranges::find(table, WithoutEmptyRadome(name), bare);
+  }
   return found != table.end() ? &*found : nullptr;
 }
 

@@ -16,7 +16,8 @@ struct AntennaRow {
 /// The rows of data/antennas.csv.
 std::span<const AntennaRow> AntennaCalibrationTable();
 
-/// By the exact name, case and blanks included; null for an unknown one.
+/// By the exact name, case included, or else by one that differs only in trailing blanks or in a radome "NONE"; null
+/// for an unknown antenna.
 const AntennaRow* findCalibrationRow(std::string_view name);
 
 /// The antenna that a base station says it has. Until one is known it corrects nothing.
