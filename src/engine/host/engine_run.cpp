@@ -9,7 +9,7 @@ EngineRun::EngineRun(const EngineLinks& links, EngineConfiguration configuration
       configuration_(std::move(configuration)),
       output_(links.shared, links.source, std::move(deliver), links.log),
       rawDecoder_(links.source),
-      correctionDecoder_(links.source, configuration_.extra, &links.sbasMonitor, links.log),
+      correctionDecoder_(links.source, configuration_, &links.sbasMonitor, links.log),
       filter_(links.source, configuration_, links.log),
       engineMain_(configuration_, links.source, links.shared, output_, links.clock, links.log) {}
 

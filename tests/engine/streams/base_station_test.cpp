@@ -100,8 +100,8 @@ TEST_F(BaseStation, OutsideProgramsReadItAndFixABaselineAgainstIt) {
 
 TEST_F(BaseStation, TakesTheReceiversPositionUntilItIsGivenOneAndKeepsThatOverARestart) {
   RunUntil(31s);
-  EXPECT_EQ(Sent<Rtcm3Station>().size(), 2U);
-  EXPECT_EQ(Sent<Rtcm3Antenna>().size(), 1U);
+  EXPECT_EQ(Sent<Rtcm3Station>().size(), 3U);
+  EXPECT_EQ(Sent<Rtcm3Antenna>().size(), 2U);
   EXPECT_EQ(Sent<Rtcm3Station>().back().stationId, 4095);
   EXPECT_LT(Distance(Sent<Rtcm3Station>().back().position, ToVector3(place_ + station_.positionError)), 0.01);
 
@@ -153,7 +153,7 @@ TEST_F(BaseStation, ARoverSeesItsSlipsAndNoOthersAcrossTheEndOfTheWeek) {
       }
     }
   }
-  EXPECT_EQ(epochs, 84);  // from the one after the first 1006
+  EXPECT_EQ(epochs, 90);  // from the first
   EXPECT_THAT(slips, testing::ElementsAre(std::pair(40s, prn), std::pair(80s, prn)));
 }
 

@@ -3,7 +3,7 @@
 namespace plotvista::test {
 
 EngineRig::EngineRig(engine::BaseSbasMonitor* sbasMonitor)
-    : corrections(*source, configuration.extra, sbasMonitor, log.Log()) {
+    : corrections(*source, configuration, sbasMonitor, log.Log()) {
   source->Configure(configuration);
   shared.PushToShared(configuration.WorkingSettings());
   shared.SetPem(10);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/corrections/rtcm3/fields.h"
 #include "engine/corrections/rtcm3/lock_time.h"
@@ -57,27 +58,38 @@ void RTCM30Coder::SetAdditionalSettings(const Rtcm3Intervals& intervals) {
 void RTCM30Coder::SetPosition(const Vector3& position, double antennaHeight) {
   position_ = position;
   antennaHeight_ = antennaHeight;
+  stationIsNew_ = true;
 }
 
 void RTCM30Coder::SetAntenna(std::string_view descriptor, std::string_view serialNumber) {
   descriptor_ = descriptor;
   serialNumber_ = serialNumber;
+  stationIsNew_ = true;
 }
 
 void RTCM30Coder::SetStationId(int id) {
   if (id >= 0 && id < kDefaultStationId) stationId_ = id;
+  stationIsNew_ = true;
 }
 
 std::size_t RTCM30Coder::Encode(const GppEpoch& epoch, MutableByteSpan out) {
   if (terminated_) return 0;
   const MutableByteSpan room = out.first(std::min(out.size(), kMaxEpochSize));
   std::size_t used = 0;
-  for (int number = kGpsL1; number <= kAntennaWithSerial; ++number) {
-    if (!IsDue(number, ToWeekMs(epoch.time))) continue;
+  const auto write = [&](int number) {
     std::array<std::uint8_t, RTCM30Transport::kMaxBodySize> buffer;
     BitWriter body(buffer);
     WriteBody(body, number, epoch);
     if (!body.Written().empty()) used += RTCM30Transport::PackMsg(body.Written(), room.subspan(used), log_);
+  };
+
+  const bool announce = HasPosition() && std::exchange(stationIsNew_, false);
+  for (int number = kStation; announce && number <= kAntennaWithSerial; ++number) {
+    if (intervals_[number] != Rtcm3Intervals::kNever) write(number);
+  }
+  for (int number = kGpsL1; number <= kAntennaWithSerial; ++number) {
+    const bool alreadySent = announce && number >= kStation;
+    if (!alreadySent && IsDue(number, ToWeekMs(epoch.time))) write(number);
   }
   return used;
 }

@@ -39,6 +39,9 @@ class RTCM30Coder {
   void SetTerminated();
 
   void SetAdditionalSettings(const Rtcm3Intervals& intervals);
+  // After any of these three, the station and antenna messages go out ahead of the next observations, whenever they are
+  // due: a rover that takes the station to be where it was before is wrong by as much.
+
   /// `position` is the antenna's, ECEF; the height above the marker, in metres, is only for information. While the
   /// position is all 0, messages 1005 and 1006 are left out.
   void SetPosition(const Vector3& position, double antennaHeight);
@@ -73,6 +76,7 @@ class RTCM30Coder {
   bool terminated_ = true;
   Rtcm3Intervals intervals_;
   int stationId_ = kDefaultStationId;
+  bool stationIsNew_ = false;
   Vector3 position_;
   double antennaHeight_ = 0;
   Rtcm3Antenna::Text descriptor_;

@@ -2,8 +2,9 @@
 
 namespace plotvista::engine {
 
-RTCM3DecProc::RTCM3DecProc(RawDataSource& source, const ExtraParams& extra, BaseSbasMonitor* sbasMonitor, EngineLog log)
-    : log_(log), store_(&source), service_(store_, source, extra, sbasMonitor, log) {
+RTCM3DecProc::RTCM3DecProc(RawDataSource& source, const EngineConfiguration& configuration,
+                           BaseSbasMonitor* sbasMonitor, EngineLog log)
+    : log_(log), store_(&source), service_(store_, source, configuration, sbasMonitor, log) {
   log_.EngineLogRtcm("In RTCM3DecProc Thread\n");
 }
 
@@ -29,7 +30,11 @@ bool RTCM3DecProc::Step(EngineInputRing& ring) {
 
 bool RTCM3DecProc::RunPass() {
   const DecodeStatus status = recognised_ ? DecodeEpoch() : SearchHeader();
-  if (status == DecodeStatus::NeedInput) return false;
+  if (status == DecodeStatus::NeedInput) {
+    // What a station says about itself between two epochs counts from now, not from the next epoch.
+    service_.HandOverSingleMessages();
+    return false;
+  }
   recognised_ = status == DecodeStatus::Done;
   if (!recognised_) standard_ = IsRtcm30() ? CorrectionFormat::Rtcm23 : CorrectionFormat::Rtcm30;
   return true;

@@ -17,7 +17,8 @@ enum class CorrectionFormat { None, Rtcm23, Rtcm30 };
 class RTCM3DecProc {
  public:
   /// `sbasMonitor` may be null.
-  RTCM3DecProc(RawDataSource& source, const ExtraParams& extra, BaseSbasMonitor* sbasMonitor, EngineLog log = {});
+  RTCM3DecProc(RawDataSource& source, const EngineConfiguration& configuration, BaseSbasMonitor* sbasMonitor,
+               EngineLog log = {});
   RTCM3DecProc(const RTCM3DecProc&) = delete;
   RTCM3DecProc& operator=(const RTCM3DecProc&) = delete;
   ~RTCM3DecProc();

@@ -6,9 +6,14 @@
 
 namespace plotvista::engine {
 
-RTCMsrv::RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const ExtraParams& extra,
+RTCMsrv::RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const EngineConfiguration& configuration,
                  BaseSbasMonitor* sbasMonitor, EngineLog log)
-    : store_(store), source_(source), sbasMonitor_(sbasMonitor), log_(log), station_(log), assembler_(extra, log) {}
+    : store_(store),
+      source_(source),
+      sbasMonitor_(sbasMonitor),
+      log_(log),
+      station_(configuration.supp.maxDataHole, log),
+      assembler_(configuration.extra, log) {}
 
 void RTCMsrv::HandOverSingleMessages() {
   const GpsTime roverTime = source_.GetLastRoverTime();
@@ -18,7 +23,7 @@ void RTCMsrv::HandOverSingleMessages() {
   if (const auto partial = Take23<Rtcm23Corrections>(store_, rtcm2::kPartialCorrections)) {
     source_.AddType9(*partial, ResolveHour(roverTime, partial->header.zCount));
   }
-  if (station_.UpdateBaseCoordinate(store_)) {
+  if (station_.UpdateBaseCoordinate(store_, roverTime)) {
     source_.AddBaseCoord(station_.Coordinate()->position, station_.Coordinate()->stationId);
   }
 }
@@ -37,6 +42,7 @@ void RTCMsrv::ProcessEpoch(GpsTime roverTime) {
   if (sbasMonitor_) ReportBaseSbas(assembled->epoch, *sbasMonitor_, log_);
 
   const GpsTime time = ResolveWeek(roverTime, ToSeconds(assembled->epoch.time));
+  station_.HearAt(time);
   if (!CheckEpoch(*assembled, time)) return;
   source_.AddBaseData(assembled->epoch, assembled->stationId);
   source_.AddType1a(buildType1aRecord(assembled->epoch, time, assembled->stationId));

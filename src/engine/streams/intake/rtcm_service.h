@@ -13,8 +13,8 @@ namespace plotvista::engine {
 class RTCMsrv {
  public:
   /// `sbasMonitor` may be null.
-  RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const ExtraParams& extra, BaseSbasMonitor* sbasMonitor,
-          EngineLog log);
+  RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const EngineConfiguration& configuration,
+          BaseSbasMonitor* sbasMonitor, EngineLog log);
 
   /// Types 1 and 9 and the station's coordinate, which need not wait for the end of their epoch.
   void HandOverSingleMessages();

@@ -7,7 +7,7 @@
 
 namespace plotvista::engine {
 
-bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store) {
+bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now) {
   bool taken = false;
   const auto take = [&](const BaseCoordinate& coordinate, AntennaPoint point) {
     SetCoordinate(coordinate, point);
@@ -22,7 +22,14 @@ bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store) {
   if (const auto station = Take23<Rtcm23ReferencePoint>(store, rtcm2::kReferencePoint)) {
     take({station->position, station->header.stationId}, AntennaPoint::ReferencePoint);
   }
+  // The rover's time stands still while its receiver is silent.
+  if (taken && now.Later(lastHeard_)) lastHeard_ = now;
   return taken && coordinate_;
+}
+
+void StationTracker::HearAt(GpsTime time) {
+  if (lastHeard_.IsValid() && time - lastHeard_ > longestSilence_) coordinate_.reset();
+  lastHeard_ = time;
 }
 
 void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {

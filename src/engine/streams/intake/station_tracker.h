@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "engine/common/numeric/gps_time.h"
 #include "engine/corrections/message_store.h"
 #include "engine/streams/intake/antenna_calibration.h"
 
@@ -15,14 +16,19 @@ struct BaseCoordinate {
 /// Keeps what the reference station says about itself: where it is, and which antenna it has.
 class StationTracker {
  public:
-  explicit StationTracker(EngineLog log = {}) : log_(log), antenna_(log) {}
+  /// Once it has been silent for longer than `longestSilence` seconds, the station may have been carried elsewhere, and
+  /// its coordinate is forgotten.
+  explicit StationTracker(int longestSilence, EngineLog log = {})
+      : log_(log), longestSilence_(longestSilence), antenna_(log) {}
 
   /// Takes the messages 1005 and 1006 and the types 3, 22 and 24, of which the later outranks the earlier. True when
   /// they gave a coordinate. A station that sends zeros, as some do while they survey themselves in, has none.
-  bool UpdateBaseCoordinate(RTCM30MessageStore& store);
+  bool UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now);
   /// Takes the messages 1007 and 1008 and the type 23. The antenna counts once there is a coordinate, and moves those
   /// that follow, until they are another station's.
   void UpdateAntenna(RTCM30MessageStore& store);
+  /// For the time of each epoch of observations.
+  void HearAt(GpsTime time);
 
   const std::optional<BaseCoordinate>& Coordinate() const { return coordinate_; }
   const AntennaCalibration& Antenna() const { return antenna_; }
@@ -34,6 +40,8 @@ class StationTracker {
   std::optional<BaseCoordinate> TakeType3(RTCM30MessageStore& store);
 
   EngineLog log_;
+  int longestSilence_;
+  GpsTime lastHeard_;
   std::optional<BaseCoordinate> coordinate_;
   AntennaCalibration antenna_;
   std::optional<Rtcm3Antenna::Text> newDescriptor_;

@@ -1,0 +1,147 @@
+// What base stations send, and when, as the rover's user meets it: with the solutions that reach the screen.
+//
+// $PLOTVISTA_RTK_RUNS sets the number of runs with a carried base, and $PLOTVISTA_RANDOM_SEED the first of their seeds.
+
+#include <gtest/gtest.h>
+
+#include "tests/engine/rtk/whole_engine/scoring.h"
+#include "tests/scenario/environment.h"
+#include "tests/support/rtcm/rtcm_streams.h"
+#include "tools/sky/seeded_noise.h"
+
+namespace plotvista::test {
+namespace {
+
+constexpr std::size_t kPositionFrame = 25;
+
+class BaseStations : public SimulatedSite {
+ protected:
+  BaseStations() { rover_.track = sky::StandAt(horizon_.Offset({600, 800, 5})); }
+
+  Trial StandBesideIt(int seconds) const {
+    Trial trial = SimulatedTrial(sky_, rover_, base_, seconds);
+    trial.options.fast = true;
+    return trial;
+  }
+};
+
+/// Announces in the GPS message that another follows, which then says that it is the last.
+Bytes WithOtherSystem(const Bytes& sent, int number) {
+  constexpr std::size_t kFlagByte = kPositionFrame + 3 + 54 / 8;
+  constexpr std::uint8_t kFlag = 0x80 >> 54 % 8;
+  Bytes gps(sent.begin() + kPositionFrame, sent.end());
+  gps.at(kFlagByte - kPositionFrame) |= kFlag;
+  const int timeBits = number < 1071 ? 27 : 30;
+  return Join(
+      {Bytes(sent.begin(), sent.begin() + kPositionFrame), Rtcm3Frame(engine::RTCM30Transport::BodyOf(gps)),
+       Rtcm3Frame(
+           {{number, 12}, {sky::BaseStationEncoder::kDefaultStationId, 12}, {7605000, timeBits}, {0, 1}, {0, 200}})});
+}
+
+TEST_F(BaseStations, OneThatAlsoSendsAnotherSystemServesAsWellAsWithoutIt) {
+  constexpr int kSeconds = 180;
+  const Trial everySecond = StandBesideIt(kSeconds);
+  for (const auto& [number, period, delay] :
+       {std::tuple(1012, 5, 0), {1012, 5, 2}, {1012, 10, 2}, {1087, 5, 2}, {1127, 10, 0}}) {
+    SCOPED_TRACE(testing::Message() << number << " every " << period << " s, " << delay << " s late");
+    Trial trial = everySecond;
+    for (int second = 0; second < kSeconds; ++second) {
+      const int measured = second - delay;
+      trial.input[second].base.clear();
+      if (measured >= 0 && measured % period == 0)
+        trial.input[second].base = WithOtherSystem(everySecond.input[measured].base, number);
+    }
+    const Score score = trial.Run();
+    EXPECT_TRUE(score.FixedThroughout(150, kSeconds)) << "first fixed at " << score.FirstFix().value_or(-1);
+    EXPECT_EQ(score.WrongFixes(), 0);
+  }
+}
+
+TEST_F(BaseStations, AnAntennaIsKnownWithOrWithoutTheRadomeNone) {
+  constexpr int kSeconds = 90;
+  constexpr double kPhaseCentre = 0.091;  // metres above the reference point
+  const sky::Ecef referencePoint = horizon_.Offset({0, 0, -kPhaseCentre});
+  for (const char* name : {"TRM29659.00", "TRM29659.00     NONE", "TRM29659.00         "}) {
+    SCOPED_TRACE(name);
+    Trial trial = StandBesideIt(kSeconds);
+    const sky::Recording recording = sky_.Record(base_, kSeconds);
+    sky::BaseStationEncoder encoder(referencePoint);
+    for (int second = 0; second < kSeconds; ++second) {
+      const engine::Rtcm3Antenna antenna{1008, sky::BaseStationEncoder::kDefaultStationId, name};
+      trial.input[second].base =
+          Join({Rtcm3FrameOf(antenna), encoder.Encode(recording.epochs[second], recording.navigation)});
+    }
+    const Score score = trial.Run();
+    EXPECT_TRUE(score.FirstFix());
+    EXPECT_LT(score.Of(true).verticalRms, 0.02);
+  }
+}
+
+/// One of our own units, which is stopped after `kStop` seconds, carried 400 m, and started again on the other mark.
+class CarriedBase : public BaseStations {
+ protected:
+  static constexpr int kStop = 150;
+
+  /// Another time of day, another place for the rover, and other noise.
+  void Draw(int seed) {
+    sky::SeededNoise random{seed};
+    sky_.start = sky::kSaturdayNoon + std::chrono::seconds(std::lround(random.Uniform(0, 86400)));
+    rover_.track = sky::StandAt(horizon_.Offset({random.Within(1000), random.Within(1000), random.Within(20)}));
+    rover_.seed = 2 * seed;
+    base_.seed = 2 * seed + 1;
+  }
+
+  std::vector<Bytes> Send(int restart, int end) {
+    const sky::Ecef marks[] = {horizon_.Offset({}), horizon_.Offset({-240, 320, 10})};
+    base_.track = sky::WalkAlong({{marks[0], kStop + 5}, {marks[1]}}, 400.0 / (restart - kStop - 10));
+    const solve::EngineInput measured = solve::EncodeInput(sky_.Record(base_, end));
+
+    const ManualClock clock;
+    engine::PositioningEngine unit(clock, {}, engine::Scheduling::LockStep);
+    std::vector<Bytes> sent(end);
+    int second = 0;
+    unit.SetRtcm3Callback([&](ByteSpan bytes) { sent[second].insert(sent[second].end(), bytes.begin(), bytes.end()); });
+    const auto startOver = [&](sky::Ecef mark) {
+      unit.ChangePos({mark.x, mark.y, mark.z});
+      unit.StartRtcm3Base();
+    };
+    unit.Start();
+    startOver(marks[0]);
+    for (; second < end; ++second) {
+      if (second == kStop) unit.StopRtcm3Base();
+      if (second == restart) startOver(marks[1]);
+      unit.WriteRoverData(measured[second].rover);
+      unit.RunUntilIdle();
+    }
+    return sent;
+  }
+};
+
+TEST_F(CarriedBase, IsNeverTakenToBeOnItsOldMark) {
+  const struct {
+    int silence;
+    int lost;  // seconds of the radio after the restart
+  } cases[] = {{45, 0}, {52, 0}, {300, 4}};
+  const int runs = FromEnvironment("PLOTVISTA_RTK_RUNS", 3);
+  int endedFixed = 0;
+  for (int seed = RandomSeed(); seed < RandomSeed() + runs; ++seed) {
+    const auto& [silence, lost] = cases[seed % std::size(cases)];
+    SCOPED_TRACE(testing::Message() << "seed " << seed << ", silent for " << silence << " s, then lost for " << lost);
+    const int restart = kStop + silence;
+    const int end = restart + 180;
+    Draw(seed);
+    Trial trial = StandBesideIt(end);
+    const std::vector<Bytes> sent = Send(restart, end);
+    for (int second = 0; second < end; ++second) {
+      trial.input[second].base = second >= restart && second < restart + lost ? Bytes() : sent[second];
+    }
+    const Score score = trial.Run();
+    EXPECT_EQ(score.WrongFixes(), 0);
+    EXPECT_LT(score.Of(false).largestError, 20);
+    endedFixed += score.FixedThroughout(end - 5, end);
+  }
+  EXPECT_GE(endedFixed, 0.9 * runs);
+}
+
+}  // namespace
+}  // namespace plotvista::test
