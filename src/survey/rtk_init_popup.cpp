@@ -2,6 +2,7 @@
 
 #include "platform/time/week_time.h"
 #include "receiver/internal/receiver_requests.h"
+#include "receiver/solution/engine_interface.h"
 #include "receiver/solution/rtk_initialisation.h"
 #include "receiver/solution/solution_intake.h"
 #include "survey/control_point_screens.h"
@@ -11,10 +12,10 @@
 namespace plotvista {
 namespace {
 
-/// Seconds for which the solutions may still come from the ambiguities that have been given up.
-constexpr double kStaleFixTime = 2;
-
-WeekTime TimeOf(const engine::SolutionRecord& solution) { return {solution.wn, solution.tow}; }
+WeekTime NewestEpoch() {
+  const engine::GpsTime time = TheEngine().GetLastRoverTime();
+  return {time.week, time.seconds};
+}
 
 /// The engine is held to the chosen method for as long as this screen is open.
 class RtkProgressScreen : public FormScreen {
@@ -28,7 +29,8 @@ class RtkProgressScreen : public FormScreen {
   void OnRefresh() override {
     const engine::SolutionRecord solution = GetSolutionCopy();
     if (!solution.valid || solution.posSolIndicator != engine::SolutionIndicator::RtkFixed) return;
-    if (TimeOf(solution) - requestedAt_ <= kStaleFixTime) return;
+    // Ambiguities that have been given up live on in the solutions that are carried forward or still to come.
+    if (WeekTime{solution.wn, solution.tow - solution.baseCorrAge} - requestedAt_ <= 0) return;
     Destroy();
     ShowMessage(TextId::InitializationCompleted, TextId::Information);
   }
@@ -43,10 +45,12 @@ class RtkProgressScreen : public FormScreen {
 
  private:
   void AskToGiveUp() {
-    if (AskQuestion(TextId::AskCancelInitialization, TextId::Warning)) Destroy();
+    if (!AskQuestion(TextId::AskCancelInitialization, TextId::Warning)) return;
+    Destroy();
+    GiveUpRtkInitialisation();
   }
 
-  const WeekTime requestedAt_ = TimeOf(GetSolutionCopy());
+  const WeekTime requestedAt_ = NewestEpoch();
 };
 
 /// For trials of how long RTK takes to fix at a site. It is not saved.

@@ -247,13 +247,13 @@ TEST_F(SurveyTest, StakeoutNamesTheWayToTheWaypoint) {
   EXPECT_TRUE(screen.Front<SurveySessionScreen>());
 }
 
-TEST_F(SurveyTest, InitialisationWaitsForANewFixAndAsksBeforeGivingUp) {
+TEST_F(SurveyTest, InitialisationWaitsForAFixAndAsksBeforeGivingUp) {
   SetMode(ReceiverMode::RealTime);
   Run(CommandId::InitializeRtk);
   screen.Choose("Known Point");
   Dismiss("not found");
+  Solve(SolutionIndicator::RtkFloat);
   screen.Choose("On the Fly");
-  Stand(2s);
   Stand(3s, SolutionIndicator::RtkFloat);
   screen.Press({Key::Escape, Key::Enter});
   screen.ExpectTexts({"Float"});

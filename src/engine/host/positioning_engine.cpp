@@ -101,6 +101,7 @@ void PositioningEngine::SetBarOff() { parts_->shared.SetBarOff(); }
 void PositioningEngine::SetAfp(double confidencePercent) { parts_->shared.SetAfp(confidencePercent); }
 void PositioningEngine::SetPem(int elevationMaskDegrees) { parts_->shared.SetPem(elevationMaskDegrees); }
 void PositioningEngine::RequestReset() { parts_->shared.RequestReset(); }
+GpsTime PositioningEngine::GetLastRoverTime() const { return parts_->source.GetLastRoverTime(); }
 
 void PositioningEngine::SetPvtMode(PvtMode mode) {
   parts_->log.Print("PP: SetPvtMode: %d\n", static_cast<int>(mode));

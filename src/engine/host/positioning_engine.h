@@ -70,8 +70,10 @@ class PositioningEngine {
   void SetAfp(double confidencePercent);
   /// Limited to 0 to 90.
   void SetPem(int elevationMaskDegrees);
-  /// RTK forgets its position and ambiguities.
+  /// RTK forgets its position and ambiguities. That counts for the epochs after `GetLastRoverTime`.
   void RequestReset();
+  /// Of the newest epoch taken from the receiver; week -1 before there is one.
+  GpsTime GetLastRoverTime() const;
 
   /// The path is this machine's. False when the file cannot be created.
   bool OpenLog(const std::filesystem::path& path);

@@ -45,4 +45,9 @@ void InitialiseRtkOnBar() {
 
 void EndRtkInitialisation() { ReleaseConstraints(DynamicsModel::Adaptive); }
 
+void GiveUpRtkInitialisation() {
+  EndRtkInitialisation();
+  TheEngine().RequestReset();
+}
+
 }  // namespace plotvista

@@ -22,7 +22,9 @@ void InitialiseRtkAtKnownPoint(const GeodeticPosition& mark);
 /// On the bar of the base station.
 void InitialiseRtkOnBar();
 
-/// After success, or when the user gives up: the rover may move off, and keeps what has been fixed.
+/// After success: the rover may move off, and keeps what has been fixed.
 void EndRtkInitialisation();
+/// When there is none. The mark, its height or the bar may have been wrong, so RTK forgets what it made of them.
+void GiveUpRtkInitialisation();
 
 }  // namespace plotvista
