@@ -39,7 +39,8 @@ void ChoosePort(int number) {
 void ApplyNmeaSettings() {
   const bool wanted = ReadSettings(setting::NmeaOutputOn);
   TheNmeaOutput().ApplySettings();
-  if (wanted && !ReadSettings(setting::NmeaOutputOn)) ShowError(TextId::CannotOpenComPort);
+  const bool refused = !ReadSettings(setting::NmeaOutputOn) || TheNmeaOutput().IsWaitingForPort();
+  if (wanted && refused) ShowError(TextId::CannotOpenComPort);
 }
 
 void OpenNmeaSetup() {

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "platform/threads/thread.h"
+#include "tests/platform/uart_queue.h"
 #include "tests/support/device/test_device.h"
 
 namespace plotvista {
@@ -93,6 +94,33 @@ TEST_F(SerialPortThreads, WritesThatNobodyReadsDoNotHoldUpTheWriter) {
     EXPECT_FALSE(writer.Wait(10ms));
   }
   EXPECT_FALSE(port_.Write(flood));
+}
+
+TEST_F(SerialPortThreads, ALineThatStandsStillHoldsUpNeitherAChangeNorTheClosing) {
+  const SystemClock sinceStart;
+  test::uartQueue = 100;
+  EXPECT_TRUE(port_.SetBaudRate(4800));
+  test::uartQueue = 100;
+  port_.Close();
+  EXPECT_LT(sinceStart.Now(), 5s);
+  EXPECT_EQ(test::uartQueue, 0);
+}
+
+TEST_F(SerialPortThreads, AChangeDoesNotWaitForAWriteThatIsStuck) {
+  const Thread writer("writer", [&](const std::stop_token& stop) { port_.Write(Bytes(1 << 20), stop); });
+  EXPECT_FALSE(writer.Wait(10ms));
+  EXPECT_TRUE(port_.SetBaudRate(4800));
+  EXPECT_EQ(peer_->BaudRate(), 4800);
+}
+
+TEST_F(SerialPortThreads, WaitsForAPortThatIsRefused) {
+  SerialPort later;
+  ASSERT_TRUE(later.OpenOrAwait("GPS2:"));
+  EXPECT_FALSE(later.IsConnected());
+  EXPECT_TRUE(later.SetBaudRate(57600));
+  port_.Close();
+  EXPECT_TRUE(later.IsConnected());
+  EXPECT_EQ(peer_->BaudRate(), 57600);
 }
 
 TEST_F(SerialPortThreads, KeepsItsSettingsWhenAChangeFails) {

@@ -124,6 +124,18 @@ TEST_F(DataPortThreads, CorrectionsFlowFromADeviceThatIsPluggedInAfterTheStart) 
   EXPECT_EQ(radio.BaudRate(), 38400);
 }
 
+TEST_F(DataPortThreads, APortThatIsRefusedAtTheStartIsTakenUpLater) {
+  PseudoTerminal com3 = PlugInDataPort("COM3:");
+  std::optional<SerialPort> otherProgram(std::in_place);
+  ASSERT_TRUE(otherProgram->Open("COM3:"));
+  link.Start();
+  EXPECT_FALSE(TheDataPorts().Find("COM3:")->WriteDataPort(AsBytes("refused")));
+  otherProgram.reset();
+  ASSERT_TRUE(AdvanceUntil([&] { return TheDataPorts().Find("COM3:")->WriteDataPort(AsBytes("taken up\n")); }));
+  EXPECT_EQ(ReadUntil(com3), "taken up\n");
+  EXPECT_TRUE(Deliver(com3, "COM3:", "heard"));
+}
+
 TEST_F(DataPortThreads, ReleasedPortsAreFreeEvenWithAWriterStuckOnOne) {
   PseudoTerminal com1 = PlugInDataPort("COM1:");
   link.Start();

@@ -124,7 +124,9 @@ TEST_F(NmeaSentences, ListSatellitesInFours) {
 struct NmeaOutputThreads : testing::Test, test::TestLink {
   NmeaOutputThreads() { WriteSettings(setting::NmeaOutputOn, true); }
 
-  static void Deliver(WeekTime time) {
+  /// A second after the last one.
+  void Deliver(WeekTime time) {
+    Advance(std::chrono::seconds(1));
     FixRecord fix = test::MakeFix(Degrees(-33.9, 151.2), 60);
     fix.time = time;
     test::DeliverFix(fix, test::MakeVelocity(10, ToRadians(45)));
@@ -203,14 +205,22 @@ TEST_F(NmeaOutputThreads, SendsEachFixOnceAndLeavesTheLinkPortToABaseStation) {
 }
 
 TEST_F(NmeaOutputThreads, UsesASeparatePortOrSwitchesItselfOff) {
-  PseudoTerminal com4 = PlugIn("COM4:");
+  std::optional<PseudoTerminal> com4 = PlugIn("COM4:");
   WriteSettings(setting::NmeaPortName, "COM4:");
   WriteSettings(setting::NmeaPortBaud, 19200);
   link.Start();
   TheNmeaOutput().LeaveLinkPort();
   Deliver(kStartTime);
-  EXPECT_THAT(ReadFix(com4), HasSubstr("$GPGGA,115942.00"));
-  EXPECT_EQ(com4.BaudRate(), 19200);
+  EXPECT_THAT(ReadFix(*com4), HasSubstr("$GPGGA,115942.00"));
+  EXPECT_EQ(com4->BaudRate(), 19200);
+
+  com4.reset();
+  TheNmeaOutput().ApplySettings();
+  EXPECT_TRUE(ReadSettings(setting::NmeaOutputOn)) << "an adapter that is away at the start";
+  EXPECT_TRUE(TheNmeaOutput().IsWaitingForPort());
+  com4.emplace(PlugIn("COM4:"));
+  Deliver(kStartTime + 1);
+  EXPECT_THAT(ReadFix(*com4), HasSubstr("$GPGGA,115943.00"));
 
   WriteSettings(setting::NmeaPortName, "COM5:");
   TheNmeaOutput().ApplySettings();

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "platform/time/clock.h"
+
 namespace plotvista {
 
 // The values of both are the codes in the settings and the registry.
@@ -17,5 +19,12 @@ struct LineSettings {
 
   bool operator==(const LineSettings&) const = default;
 };
+
+/// How long the line takes for one character, with its start, parity and stop bits.
+constexpr Duration CharacterTime(const LineSettings& settings) {
+  const int parityBits = settings.parity == Parity::None ? 0 : 1;
+  const int stopBits = settings.stopBits == StopBits::Two ? 2 : 1;
+  return Duration(std::chrono::seconds(1)) * (1 + settings.dataBits + parityBits + stopBits) / settings.baudRate;
+}
 
 }  // namespace plotvista

@@ -14,7 +14,7 @@ constexpr int kLastNmeaPort = 9;
 
 }  // namespace
 
-bool OpenNmeaComPort(std::string_view name) { return name != kLinkPortName && TheNmeaComPort().Open(name); }
+bool OpenNmeaComPort(std::string_view name) { return name != kLinkPortName && TheNmeaComPort().OpenOrAwait(name); }
 
 std::string ComPortName(int number) { return std::string(kComPrefix) + std::to_string(number) + ':'; }
 

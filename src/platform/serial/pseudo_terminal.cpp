@@ -47,7 +47,7 @@ std::size_t PseudoTerminal::Read(MutableByteSpan buffer, Duration timeout, const
 }
 
 bool PseudoTerminal::Write(ByteSpan bytes, Duration timeout, const std::stop_token& stop) {
-  return WriteTerminal(master_, bytes, timeout, stop) == bytes.size();
+  return WriteTerminal(master_, bytes, SystemClock(), timeout, stop) == bytes.size();
 }
 
 int PseudoTerminal::BaudRate() const { return ReadBaudRate(slave_).value_or(0); }

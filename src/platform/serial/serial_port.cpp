@@ -14,9 +14,14 @@
 namespace plotvista {
 namespace {
 
-constexpr Milliseconds kWriteTimeout{1000};
-constexpr Milliseconds kWriteTimeoutPerByte{10};
+constexpr Milliseconds kLongestWaitForWriter{1000};
+constexpr Milliseconds kWriterPoll{10};
 constexpr Milliseconds kReconnectInterval{100};
+
+/// The system's queue for a line. A full one takes nothing more until nearly all of it has left.
+constexpr int kQueueSize = 4096;
+/// The far end may be somewhat slower than the line.
+constexpr int kSpareTime = 2;
 
 std::string Describe(std::string_view name, const std::filesystem::path& device) {
   return std::string(name) + " (" + device.native() + ")";
@@ -51,7 +56,7 @@ Result<void> SerialPort::Open(std::string_view name, const std::filesystem::path
 
   name_ = name;
   device_ = device;
-  line_ = std::make_shared<Descriptor>(std::move(*terminal));
+  line_ = std::make_shared<OpenLine>(std::move(*terminal));
   settings_ = settings;
   return {};
 }
@@ -59,8 +64,8 @@ Result<void> SerialPort::Open(std::string_view name, const std::filesystem::path
 Result<void> SerialPort::OpenOrAwait(std::string_view name) {
   const std::optional<std::filesystem::path> device = Registry::Instance().PortDevice(name);
   const std::lock_guard lock(mutex_);
-  std::error_code ignored;
-  if (IsOpen() || !device || std::filesystem::exists(*device, ignored)) return Open(name);
+  const Result<void> opened = Open(name);
+  if (opened || !device) return opened;
   name_ = name;
   device_ = *device;
   settings_ = {};
@@ -68,10 +73,13 @@ Result<void> SerialPort::OpenOrAwait(std::string_view name) {
 }
 
 void SerialPort::Close() {
+  Line closed;  // After the lock is free, as the last output gets its time to leave.
   const std::lock_guard lock(mutex_);
   device_.clear();
-  line_.reset();
+  closed.swap(line_);
 }
+
+SerialPort::OpenLine::~OpenLine() { EndOutput(terminal); }
 
 bool SerialPort::IsOpen() const {
   const std::lock_guard lock(mutex_);
@@ -87,7 +95,10 @@ std::optional<std::size_t> SerialPort::Read(MutableByteSpan buffer, Duration tim
   const Duration deadline = clock_.Now() + timeout;
   while (IsOpen()) {
     if (const Line line = Connect()) {
-      if (const std::optional<std::size_t> count = ReadTerminal(*line, buffer, clock_, deadline, stop)) return count;
+      if (const auto count = ReadTerminal(line->terminal, buffer, clock_, deadline, stop)) {
+        if (*count > 0) line->stalled = false;
+        return count;
+      }
       Disconnect(line);
     }
     // Devices come back in real time, whatever clock the deadline is on.
@@ -99,37 +110,80 @@ std::optional<std::size_t> SerialPort::Read(MutableByteSpan buffer, Duration tim
 
 bool SerialPort::Write(ByteSpan bytes, const std::stop_token& stop) {
   const std::lock_guard lock(writeMutex_);
-  // A wire takes bytes whether or not anyone listens, but a pseudo-terminal fills up. Then wait once, not every time.
-  const Duration timeout = stalled_ ? Duration::zero() : kWriteTimeout + std::ssize(bytes) * kWriteTimeoutPerByte;
+  return Send(bytes, LongestPause(), stop);
+}
+
+bool SerialPort::WriteIfIdle(ByteSpan bytes) {
+  const std::unique_lock lock(writeMutex_, std::try_to_lock);
+  if (!lock || TimeToSend() > Duration::zero()) return false;
+  const Line line = Connect();
+  if (!line || QueuedOutput(line->terminal) > 0) return false;
+  const bool owesBytes = !line->unsent.empty();
+  return Send(owesBytes ? ByteSpan() : bytes, {}, {}) && !owesBytes;
+}
+
+bool SerialPort::Send(ByteSpan bytes, Duration patience, const std::stop_token& stop) {
   constexpr int kAttempts = 2;  // The first may only find out that the device has been replaced.
   for (int attempt = 0; attempt < kAttempts; ++attempt) {
     const Line line = Connect();
     if (!line) break;
-    if (const std::optional<std::size_t> count = WriteTerminal(*line, bytes, timeout, stop)) {
-      stalled_ = *count < bytes.size();
-      return !stalled_;
+    Bytes& unsent = line->unsent;
+    const std::size_t owed = unsent.size();
+    unsent.insert(unsent.end(), bytes.begin(), bytes.end());
+    // A wire takes bytes whether or not anyone listens, but a pseudo-terminal fills up. Then wait once, not every time.
+    if (line->stalled) patience = Duration::zero();
+    const Duration start = std::max(clock_.Now(), line->idleFrom.load());
+    const std::optional<std::size_t> count = WriteTerminal(line->terminal, unsent, clock_, patience, stop);
+    if (!count) {
+      Disconnect(line);
+      continue;
     }
-    Disconnect(line);
+    const auto sent = static_cast<std::ptrdiff_t>(*count);
+    line->idleFrom = start + sent * CharacterTime(Settings());
+    const bool complete = *count == unsent.size();
+    if (complete || patience > Duration::zero()) line->stalled = !complete;
+    if (*count <= owed) unsent.resize(owed);  // Nothing of this message has left, so nothing of it ever will.
+    unsent.erase(unsent.begin(), unsent.begin() + sent);
+    return complete;
   }
   return false;
+}
+
+Duration SerialPort::LongestPause() const {
+  return Milliseconds(1000) + kSpareTime * kQueueSize * CharacterTime(Settings());
+}
+
+Duration SerialPort::TimeToSend() const {
+  const std::lock_guard lock(mutex_);
+  return line_ ? std::max(line_->idleFrom.load() - clock_.Now(), Duration::zero()) : Duration::zero();
+}
+
+void SerialPort::AwaitSent(const std::stop_token& stop) {
+  if (const Line line = Connect()) DrainTerminal(line->terminal, LongestPause(), stop);
 }
 
 std::size_t SerialPort::QueuedInput() {
   const Line line = Connect();
   int count = 0;
-  if (line && ioctl(line->Get(), FIONREAD, &count) != 0) Disconnect(line);
+  if (line && ioctl(line->terminal.Get(), FIONREAD, &count) != 0) Disconnect(line);
   return static_cast<std::size_t>(count);
 }
 
 void SerialPort::Purge(PortQueues queues) {
-  if (const Line line = Connect()) tcflush(line->Get(), queues == PortQueues::Both ? TCIOFLUSH : TCIFLUSH);
+  const Line line = Connect();
+  if (!line) return;
+  tcflush(line->terminal.Get(), queues == PortQueues::Both ? TCIOFLUSH : TCIFLUSH);
+  const std::unique_lock lock(writeMutex_, std::try_to_lock);
+  if (queues == PortQueues::Input || !lock) return;
+  line->unsent.clear();
+  line->idleFrom = Duration::zero();
 }
 
 bool SerialPort::IsCarrierDetected() {
   const Line line = Connect();
   if (!line) return false;
   int signals = 0;
-  if (ioctl(line->Get(), TIOCMGET, &signals) == 0) return (signals & TIOCM_CAR) != 0;
+  if (ioctl(line->terminal.Get(), TIOCMGET, &signals) == 0) return (signals & TIOCM_CAR) != 0;
   if (errno == ENOTTY || errno == EINVAL) return true;
   Disconnect(line);
   return false;
@@ -158,10 +212,21 @@ LineSettings SerialPort::Settings() const {
 
 bool SerialPort::Apply(const LineSettings& settings) {
   const Line line = Connect();
-  const bool accepted = line ? ApplyLineSettings(*line, settings) : IsOpen() && AreLineSettingsPossible(settings);
+  const bool accepted =
+      line ? ApplyLineSettings(line->terminal, settings) : IsOpen() && AreLineSettingsPossible(settings);
   if (!accepted) return false;
   settings_ = settings;
   return true;
+}
+
+std::unique_lock<std::mutex> SerialPort::AwaitWriter() {
+  const SystemClock sinceStart;
+  std::unique_lock lock(writeMutex_, std::try_to_lock);
+  while (!lock && sinceStart.Now() < kLongestWaitForWriter) {
+    sinceStart.Sleep(kWriterPoll);
+    lock.try_lock();
+  }
+  return lock;
 }
 
 SerialPort::Line SerialPort::Connect() {
@@ -169,7 +234,7 @@ SerialPort::Line SerialPort::Connect() {
   if (!line_ && IsOpen()) {
     Result<Descriptor> terminal = OpenExclusively(name_, device_);
     if (terminal && ApplyLineSettings(*terminal, settings_)) {
-      line_ = std::make_shared<Descriptor>(std::move(*terminal));
+      line_ = std::make_shared<OpenLine>(std::move(*terminal));
       ++reconnectionCount_;
     }
   }

@@ -3,6 +3,7 @@
 #include <linux/major.h>
 #include <poll.h>
 #include <sys/eventfd.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <termios.h>
@@ -25,6 +26,8 @@ constexpr Speed kSpeeds[] = {{300, B300},       {600, B600},       {1200, B1200}
 
 constexpr int kFewestDataBits = 5;
 constexpr tcflag_t kSizeFlags[] = {CS5, CS6, CS7, CS8};
+constexpr Milliseconds kLongestDrain{1000};
+constexpr Milliseconds kDrainPoll{10};
 /// By `Parity`.
 constexpr tcflag_t kParityFlags[] = {0, PARENB | PARODD, PARENB, PARENB | CMSPAR | PARODD, PARENB | CMSPAR};
 
@@ -50,7 +53,10 @@ bool WaitFor(const Descriptor& terminal, short events, const Clock& clock, Durat
   if (clock.Now() >= deadline) return false;
   const Descriptor stopped(eventfd(0, EFD_CLOEXEC));
   const std::stop_callback onStop(stop, [&] { eventfd_write(stopped.Get(), 1); });
-  while (!stop.stop_requested() && clock.Now() < deadline) {
+  bool expired = false;
+  while (!stop.stop_requested() && !expired) {
+    // A thread that has slept through the deadline still looks once.
+    expired = clock.Now() >= deadline;
     pollfd watched[] = {{terminal.Get(), events, 0}, {stopped.Get(), POLLIN, 0}};
     const std::int64_t milliseconds = std::chrono::ceil<Milliseconds>(clock.RealTimeBefore(deadline)).count();
     poll(watched, std::size(watched), static_cast<int>(std::min<std::int64_t>(milliseconds, INT_MAX)));
@@ -65,6 +71,25 @@ bool AreLineSettingsPossible(const LineSettings& settings) {
   return std::ranges::count(kSpeeds, settings.baudRate, &Speed::baudRate) > 0 && CharacterFlags(settings);
 }
 
+std::size_t QueuedOutput(const Descriptor& terminal) {
+  int count = 0;
+  return ioctl(terminal.Get(), TIOCOUTQ, &count) == 0 ? static_cast<std::size_t>(count) : 0;
+}
+
+bool DrainTerminal(const Descriptor& terminal, Duration timeout, const std::stop_token& stop) {
+  const SystemClock sinceStart;
+  while (QueuedOutput(terminal) > 0) {
+    if (sinceStart.Now() >= timeout || !sinceStart.Sleep(kDrainPoll, stop)) return false;
+  }
+  return true;
+}
+
+bool EndOutput(const Descriptor& terminal) {
+  const bool sent = DrainTerminal(terminal, kLongestDrain);
+  if (!sent) tcflush(terminal.Get(), TCOFLUSH);
+  return sent;
+}
+
 bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings) {
   if (!AreLineSettingsPossible(settings)) return false;
 
@@ -74,7 +99,9 @@ bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings)
   mode.c_iflag &= ~(IXOFF | IXANY);
   mode.c_cflag = CLOCAL | CREAD | (IsPseudoTerminal(terminal) ? CS8 : *CharacterFlags(settings));
   cfsetspeed(&mode, std::ranges::find(kSpeeds, settings.baudRate, &Speed::baudRate)->code);
-  return TEMP_FAILURE_RETRY(tcsetattr(terminal.Get(), TCSADRAIN, &mode)) == 0;
+  // Once the queue is empty, draining means the few characters in the device itself.
+  const int when = EndOutput(terminal) ? TCSADRAIN : TCSANOW;
+  return TEMP_FAILURE_RETRY(tcsetattr(terminal.Get(), when, &mode)) == 0;
 }
 
 std::optional<int> ReadBaudRate(const Descriptor& terminal) {
@@ -96,15 +123,18 @@ std::optional<std::size_t> ReadTerminal(const Descriptor& terminal, MutableByteS
   return 0;
 }
 
-std::optional<std::size_t> WriteTerminal(const Descriptor& terminal, ByteSpan bytes, Duration timeout,
-                                         const std::stop_token& stop) {
-  const SystemClock sinceStart;
+std::optional<std::size_t> WriteTerminal(const Descriptor& terminal, ByteSpan bytes, const Clock& clock,
+                                         Duration patience, const std::stop_token& stop) {
   std::size_t done = 0;
+  std::size_t queued = 0;
   do {
     const ssize_t count = TEMP_FAILURE_RETRY(write(terminal.Get(), bytes.data() + done, bytes.size() - done));
     if (count < 0 && errno != EAGAIN) return std::nullopt;
     if (count > 0) done += static_cast<std::size_t>(count);
-  } while (done < bytes.size() && WaitFor(terminal, POLLOUT, sinceStart, timeout, stop));
+    queued = QueuedOutput(terminal);
+    // Some devices report room only once their queue is nearly empty.
+  } while (done < bytes.size() && (WaitFor(terminal, POLLOUT, clock, clock.Now() + patience, stop) ||
+                                   (!stop.stop_requested() && QueuedOutput(terminal) < queued)));
   return done;
 }
 

@@ -16,7 +16,17 @@ namespace plotvista {
 /// Whether a serial line can have them at all.
 bool AreLineSettingsPossible(const LineSettings& settings);
 
-/// Raw mode without flow control, after what is queued has been sent. False for settings that the device cannot have.
+/// The bytes that a line has taken and not sent. A pseudo-terminal never says that it has any.
+std::size_t QueuedOutput(const Descriptor& terminal);
+
+/// Waits until all that is queued has been sent: false when that takes longer than `timeout` of real time.
+bool DrainTerminal(const Descriptor& terminal, Duration timeout, const std::stop_token& stop = {});
+
+/// Gives queued output a moment to leave, and drops what has not: the system would wait for a line that stands still,
+/// and closing it as well. False when there was something to drop.
+bool EndOutput(const Descriptor& terminal);
+
+/// Raw mode without flow control, after `EndOutput`. False for settings that the device cannot have.
 /// A pseudo-terminal has only a speed, and accepts any parity and size of character.
 bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings);
 
@@ -27,8 +37,8 @@ std::optional<int> ReadBaudRate(const Descriptor& terminal);
 std::optional<std::size_t> ReadTerminal(const Descriptor& terminal, MutableByteSpan buffer, const Clock& clock,
                                         Duration deadline, const std::stop_token& stop);
 
-/// The number of bytes that the line took within `timeout` of real time; nothing when it has hung up.
-std::optional<std::size_t> WriteTerminal(const Descriptor& terminal, ByteSpan bytes, Duration timeout,
-                                         const std::stop_token& stop);
+/// The number of bytes that the line took before none left for as long as `patience`; nothing when it has hung up.
+std::optional<std::size_t> WriteTerminal(const Descriptor& terminal, ByteSpan bytes, const Clock& clock,
+                                         Duration patience, const std::stop_token& stop);
 
 }  // namespace plotvista

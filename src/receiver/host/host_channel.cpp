@@ -43,7 +43,7 @@ bool HostChannel::SendAllWithAck(const std::vector<std::string>& sentences) {
 /// The first sentence decides, and is used up whatever it is.
 bool HostChannel::WaitChecksumAck(std::uint8_t checksum) {
   const Clock& clock = TheClock();
-  const Duration deadline = clock.Now() + kAcknowledgementTimeout;
+  const Duration deadline = clock.Now() + port_.TimeToSend() + kAcknowledgementTimeout;
   do {
     if (const auto answer = Receive()) return answer->text.starts_with(Format("$PQVWCSM,%02X", checksum));
   } while (!stop_.stop_requested() && clock.Now() < deadline &&

@@ -28,11 +28,11 @@ HostReply SendSeries(HostChannel& channel, const std::vector<std::string>& sente
   return channel.SendAllWithAck(sentences) ? HostReply::End : ifBrokenOff;
 }
 
-/// The acknowledgement has already left at the old rate.
-HostReply HandleBaudCommand(DataPort& port, std::string_view command) {
+/// The acknowledgement still leaves at the old rate.
+HostReply HandleBaudCommand(const HostChannel& channel, std::string_view command) {
   for (int code = 0; code < std::ssize(kDataPortBaudRates); ++code) {
     if (!command.starts_with("BAUD," + std::to_string(kDataPortBaudRates[code]) + '*')) continue;
-    if (!port.SetDataPortBaudCode(code)) break;
+    if (!channel.Port().SetDataPortBaudCode(code, channel.Stop())) break;
     WriteSettings(setting::LinkBaudCode, code);
     return HostReply::None;
   }
@@ -100,7 +100,7 @@ HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command
   if (word == "TRA") return SendSeries(channel, BuildTrackSentences(trackForm));
   if (word == "FIL") return files_.HandleFileCommand(channel, fields);
   if (word == "DEL") return HandleDeleteCommand(channel, argument.substr(0, kWordLength));
-  if (word == "BAU") return HandleBaudCommand(channel.Port(), command);
+  if (word == "BAU") return HandleBaudCommand(channel, command);
   if (word == "TON" || word == "TOF") return HostReply::End;
 
   if (word == "ALM") channel.SendAllWithAck(BuildAlmanacSentences());

@@ -22,10 +22,14 @@ Bytes ComputeCheckBytes(ByteSpan data, BlockCheck check) {
 }
 
 Line::Line(DataPort& port, std::stop_token stop) : port_(port), stop_(std::move(stop)) {
+  port_.SetCarriesFile(true);
   port_.Packets().ContinueFrom(port_.Lines());
 }
 
-Line::~Line() { port_.Lines().ContinueFrom(port_.Packets()); }
+Line::~Line() {
+  port_.Lines().ContinueFrom(port_.Packets());
+  port_.SetCarriesFile(false);
+}
 
 bool Line::Read(MutableByteSpan bytes, Duration gap) {
   while (!bytes.empty()) {

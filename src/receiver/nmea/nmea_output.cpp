@@ -1,7 +1,5 @@
 #include "receiver/nmea/nmea_output.h"
 
-#include <utility>
-
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
@@ -12,6 +10,8 @@
 
 namespace plotvista {
 namespace {
+
+constexpr Milliseconds kBusyLineInterval{50};
 
 struct Snapshot {
   WeekTime time;
@@ -39,7 +39,10 @@ Snapshot TakeSnapshot(const SolutionQuality& quality) {
 }  // namespace
 
 int NmeaOutput::Run(std::stop_token stop) {
-  while (newFix_.Wait(stop)) SendNmeaOutputSentences(stop);
+  while (newFix_.Wait(stop)) {
+    while (!SendNmeaOutputSentences() && TheClock().Sleep(kBusyLineInterval, stop)) {
+    }
+  }
   return 0;
 }
 
@@ -47,22 +50,24 @@ void NmeaOutput::Signal() {
   if (mode_ != NmeaOutputMode::Off) newFix_.Set();
 }
 
-void NmeaOutput::SendNmeaOutputSentences(const std::stop_token& stop) {
+bool NmeaOutput::SendNmeaOutputSentences() {
   const auto [time, epoch, satellites] = TakeSnapshot(engine_.LatestSolutionQuality());
-  if (std::exchange(lastSent_, time) == time) return;
+  if (lastSent_ == time) return true;
+  std::string sentences;
   for (const auto build : {BuildGllSentence, BuildGgaSentence, BuildGsaSentence, BuildRmcSentence}) {
-    SendNmeaOutput(build(epoch), stop);
+    sentences += build(epoch);
   }
-  SendNmeaOutput(BuildGsvSentences(satellites, ReadSettings(setting::SbasSatellitesFlag)), stop);
+  sentences += BuildGsvSentences(satellites, ReadSettings(setting::SbasSatellitesFlag));
+  if (!SendNmeaOutput(sentences)) return false;
+  lastSent_ = time;
+  return true;
 }
 
-void NmeaOutput::SendNmeaOutput(std::string_view text, const std::stop_token& stop) {
+bool NmeaOutput::SendNmeaOutput(std::string_view sentences) {
   const std::lock_guard lock(mutex_);
-  if (mode_ == NmeaOutputMode::SeparatePort) {
-    TheNmeaComPort().Write(AsBytes(text), stop);
-  } else if (mode_ == NmeaOutputMode::LinkPort) {
-    if (const std::shared_ptr<DataPort> port = ports_.LinkPort()) port->WriteDataPort(AsBytes(text), stop);
-  }
+  if (mode_ == NmeaOutputMode::SeparatePort) return TheNmeaComPort().WriteIfIdle(AsBytes(sentences));
+  const std::shared_ptr<DataPort> port = mode_ == NmeaOutputMode::LinkPort ? ports_.LinkPort() : nullptr;
+  return !port || port->WriteDataPortIfIdle(AsBytes(sentences));
 }
 
 void NmeaOutput::ApplySettings() {
@@ -84,9 +89,14 @@ NmeaOutputMode NmeaOutput::OpenNmeaOutputPort() const {
     ports_.ConfigureLinkComPort(baudRate, parity, stopBits, dataBits);
     return NmeaOutputMode::LinkPort;
   }
-  if (!OpenNmeaComPort(name)) return NmeaOutputMode::Off;
+  // A data port keeps its device even while that is unplugged.
+  if (ports_.Find(name) || !OpenNmeaComPort(name)) return NmeaOutputMode::Off;
   TheNmeaComPort().Configure(baudRate, parity, stopBits, dataBits);
   return NmeaOutputMode::SeparatePort;
+}
+
+bool NmeaOutput::IsWaitingForPort() const {
+  return mode_ == NmeaOutputMode::SeparatePort && !TheNmeaComPort().IsConnected();
 }
 
 void NmeaOutput::SwitchOff() {

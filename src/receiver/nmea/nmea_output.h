@@ -16,8 +16,8 @@ namespace plotvista {
 
 enum class NmeaOutputMode { Off, LinkPort, SeparatePort };
 
-/// Sends GLL, GGA, GSA, RMC and GSV for each new fix, on a thread of its own so that a slow line holds up nobody. Any
-/// thread may use it.
+/// Sends GLL, GGA, GSA, RMC and GSV for each new fix, on a thread of its own. A line that is too slow for that gets the
+/// newest fix each time that it has sent the last one. Any thread may use it.
 class NmeaOutput final : public Singleton<NmeaOutput>, public Runnable {
  public:
   NmeaOutput(const DataPortTable& ports, const EngineConnection& engine) : ports_(ports), engine_(engine) {}
@@ -28,8 +28,10 @@ class NmeaOutput final : public Singleton<NmeaOutput>, public Runnable {
   void Signal();
 
   NmeaOutputMode Mode() const { return mode_; }
-  /// Starts, moves or ends the output as the settings say. A port that does not open switches the setting off.
+  /// Starts, moves or ends the output as the settings say. A port that it cannot have switches the setting off.
   void ApplySettings();
+  /// Whether the separate port's device is away, refused or in use. The output starts once it is to be had.
+  bool IsWaitingForPort() const;
   /// No output, and the separate port free, until the next `ApplySettings`.
   void SwitchOff();
 
@@ -40,8 +42,9 @@ class NmeaOutput final : public Singleton<NmeaOutput>, public Runnable {
 
  private:
   NmeaOutputMode OpenNmeaOutputPort() const;
-  void SendNmeaOutputSentences(const std::stop_token& stop);
-  void SendNmeaOutput(std::string_view text, const std::stop_token& stop);
+  // False while the line is busy: then try again soon.
+  bool SendNmeaOutputSentences();
+  bool SendNmeaOutput(std::string_view sentences);
 
   const DataPortTable& ports_;
   const EngineConnection& engine_;

@@ -33,8 +33,20 @@ bool DataPort::WriteDataPort(ByteSpan bytes, const std::stop_token& stop) {
   return port_.Write(bytes, either.get_token());
 }
 
-bool DataPort::SetDataPortBaudCode(int code) {
-  return code >= 0 && code < std::ssize(kDataPortBaudRates) && port_.SetBaudRate(kDataPortBaudRates[code]);
+bool DataPort::WriteDataPortIfIdle(ByteSpan bytes) {
+  const std::unique_lock lock(writing_, std::try_to_lock);
+  return lock && !carriesFile_ && port_.WriteIfIdle(bytes);
+}
+
+void DataPort::SetCarriesFile(bool carries) {
+  const std::lock_guard lock(writing_);
+  carriesFile_ = carries;
+}
+
+bool DataPort::SetDataPortBaudCode(int code, const std::stop_token& stop) {
+  if (code < 0 || code >= std::ssize(kDataPortBaudRates)) return false;
+  port_.AwaitSent(stop);
+  return port_.SetBaudRate(kDataPortBaudRates[code]);
 }
 
 }  // namespace plotvista

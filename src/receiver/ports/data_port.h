@@ -43,13 +43,19 @@ class DataPort {
 
   /// Whether the line took all bytes. Writes of several threads never mix.
   bool WriteDataPort(ByteSpan bytes, const std::stop_token& stop = {});
+  /// As `SerialPort::WriteIfIdle`, and false also while a file transfer has the port.
+  bool WriteDataPortIfIdle(ByteSpan bytes);
+  /// Once this returns, nothing gets between the blocks of a file until it is called with false.
+  void SetCarriesFile(bool carries);
+  Duration TimeToSend() const { return port_.TimeToSend(); }
 
   /// As `SerialPort::Configure`.
   bool Configure(int baudRate, int parityCode, int stopBitsCode, int dataBits) {
     return port_.Configure(baudRate, parityCode, stopBitsCode, dataBits);
   }
-  /// False, with nothing changed, for a code that `kDataPortBaudRates` lacks.
-  bool SetDataPortBaudCode(int code);
+  /// Lets what has been written leave at the old rate. False, with nothing changed, for a code that
+  /// `kDataPortBaudRates` lacks.
+  bool SetDataPortBaudCode(int code, const std::stop_token& stop = {});
 
   void SetCarriesCorrections(bool carries) { input_.SetCarriesCorrections(carries); }
 
@@ -61,6 +67,7 @@ class DataPort {
   ByteRing::Reader packets_{ring_};
 
   std::mutex writing_;
+  bool carriesFile_ = false;
   std::stop_source closing_;
 
   CorrectionsInputTask input_;

@@ -2,12 +2,16 @@
 
 #include "core/geodesy/ellipsoid.h"
 #include "core/store/settings.h"
+#include "engine/corrections/bits/bit_fields.h"
+#include "engine/corrections/rtcm3/transport.h"
 #include "platform/registry.h"
 #include "receiver/nmea/nmea_output.h"
 #include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
+
+constexpr int kMessageNumberBits = 12;
 
 int ReadRadioSetting(std::string_view name, std::uint32_t fallback) {
   return static_cast<int>(ReadRegistryDword(kRadioConfigurationKey, name, fallback));
@@ -16,14 +20,15 @@ int ReadRadioSetting(std::string_view name, std::uint32_t fallback) {
 }  // namespace
 
 BaseOutput::BaseOutput(engine::PositioningEngine& engine) : engine_(engine) {
-  engine_.SetRtcm3Callback([this](ByteSpan bytes) { WriteRadioBytes(bytes); });
+  engine_.SetRtcm3Callback([this](ByteSpan bytes) { SendFrames(bytes); });
 }
 
 void BaseOutput::StartBaseCorrectionOutput() {
   const std::lock_guard lock(mutex_);
   if (baseOutputRunning_.exchange(true)) return;
   TheNmeaOutput().LeaveLinkPort();
-  stopping_ = {};
+  received_.clear();
+  waiting_.clear();
   configuredPort_.reset();
   RadioPort();
   engine_.StartRtcm3Base();
@@ -56,7 +61,6 @@ void BaseOutput::ShutDown() {
   const std::lock_guard lock(mutex_);
   if (!baseOutputRunning_.exchange(false)) return;
   mark_.reset();
-  stopping_.request_stop();
   engine_.StopRtcm3Base();
 }
 
@@ -71,8 +75,21 @@ std::shared_ptr<DataPort> BaseOutput::RadioPort() {
   return port;
 }
 
-void BaseOutput::WriteRadioBytes(ByteSpan bytes) {
-  if (const std::shared_ptr<DataPort> port = RadioPort()) port->WriteDataPort(bytes, stopping_.get_token());
+void BaseOutput::SendFrames(ByteSpan bytes) {
+  received_.insert(received_.end(), bytes.begin(), bytes.end());
+  ByteSpan rest = received_;
+  while (const std::optional<ByteSpan> frame = engine::RTCM30Transport::FrameAt(rest)) {
+    const int number = engine::BitReader(engine::RTCM30Transport::BodyOf(*frame)).Unsigned(kMessageNumberBits);
+    std::erase_if(waiting_, [&](const auto& older) { return older.first == number; });
+    waiting_.emplace_back(number, Bytes(frame->begin(), frame->end()));
+    rest = rest.subspan(frame->size());
+  }
+  received_.erase(received_.begin(), received_.end() - std::ssize(rest));
+
+  Bytes frames;
+  for (const auto& [number, frame] : waiting_) frames.insert(frames.end(), frame.begin(), frame.end());
+  const std::shared_ptr<DataPort> port = RadioPort();
+  if (port && port->WriteDataPortIfIdle(frames)) waiting_.clear();
 }
 
 }  // namespace plotvista

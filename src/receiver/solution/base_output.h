@@ -4,7 +4,8 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <stop_token>
+#include <utility>
+#include <vector>
 
 #include "base/singleton.h"
 #include "core/geodesy/position.h"
@@ -14,7 +15,8 @@
 namespace plotvista {
 
 /// The unit as a base station: the engine's RTCM 3 goes out on the link port, with the radio's line settings from the
-/// registry. NMEA output leaves that port for as long. Any thread may use it, while a `ReceiverLink` exists.
+/// registry. A radio that is too slow for each epoch gets the newest whenever it has sent the last. NMEA output leaves
+/// that port for as long. Any thread may use it, while a `ReceiverLink` exists.
 class BaseOutput : public Singleton<BaseOutput> {
  public:
   explicit BaseOutput(engine::PositioningEngine& engine);
@@ -33,7 +35,7 @@ class BaseOutput : public Singleton<BaseOutput> {
 
  private:
   std::shared_ptr<DataPort> RadioPort();
-  void WriteRadioBytes(ByteSpan bytes);
+  void SendFrames(ByteSpan bytes);
 
   engine::PositioningEngine& engine_;
   mutable std::recursive_mutex mutex_;  ///< held for a start or a stop
@@ -41,8 +43,10 @@ class BaseOutput : public Singleton<BaseOutput> {
   std::optional<GeodeticPosition> mark_;
 
   // While it runs, these belong to the engine's base-station thread.
-  std::stop_source stopping_;
   std::weak_ptr<DataPort> configuredPort_;
+  Bytes received_;  ///< from the engine, up to the end of a frame
+  /// What has not been sent yet, in order, with the message numbers. Each number is there once, with its newest frame.
+  std::vector<std::pair<int, Bytes>> waiting_;
 };
 
 inline BaseOutput& TheBaseOutput() { return BaseOutput::Instance(); }

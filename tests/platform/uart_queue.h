@@ -1,0 +1,11 @@
+#pragma once
+
+#include <atomic>
+
+namespace plotvista::test {
+
+/// The output that every terminal of this program has in its queue and never sends, as on a line that stands still. A
+/// pseudo-terminal by itself never says that it has any. As with a real device, closing and `TCSADRAIN` wait for it.
+inline std::atomic<int> uartQueue = 0;
+
+}  // namespace plotvista::test
