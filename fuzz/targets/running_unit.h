@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include "core/navigation_core.h"
 #include "fuzz/targets/handheld.h"
 #include "mapstore/container/map_containers.h"
@@ -13,7 +15,7 @@ struct RunningUnit : Handheld {
   /// Starts from this "MEMORY.DAT", if there is one.
   explicit RunningUnit(ByteSpan memoryFile = {}) {
     if (!memoryFile.empty()) Store(kMemoryFileName, memoryFile);
-    StartDataStores([] {});
+    std::ignore = StartDataStores([] {});
     positioning = std::make_unique<Positioning>(
         Positioning::Setup{.host = host, .pace = {.engine = engine::Scheduling::LockStep}});
   }

@@ -5,6 +5,7 @@
 #include "mapview/screens/map_page.h"
 #include "navscreens/pages/register_pages.h"
 #include "navscreens/register_waypoints_and_routes.h"
+#include "platform/failure_log.h"
 #include "platform/time/device_clock.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
@@ -17,8 +18,8 @@
 namespace plotvista {
 namespace {
 
-bool FailStart(TextId reason) {
-  ShowSystemMessage(Text(reason), Text(TextId::Error));
+bool FailStart(std::string_view reason) {
+  ShowSystemMessage(reason, Text(TextId::Error));
   return false;
 }
 
@@ -76,8 +77,7 @@ void Application::RegisterFeatures() {
 
 Application::Outcome Application::Run() {
   LoadCustomLanguage();
-  StartStores();
-  if (!OpenMapSet()) return Outcome::StartFailed;
+  if (!StartStores() || !OpenMapSet()) return Outcome::StartFailed;
   CreatePositioning();
   StartReceiverMode();
   ReopenJob();
@@ -99,25 +99,31 @@ void Application::LoadCustomLanguage() {
   if (const Result<void> loaded = LoadCustomFonts(); !loaded) ReportFailure(loaded.Error());
 }
 
-void Application::StartStores() {
-  if (!StartDataStores(ApplyLanguageSetting)) SetInitialMapZoom();
+bool Application::StartStores() {
+  const Result<bool> found = StartDataStores(ApplyLanguageSetting);
+  if (!found) {
+    ReportFailure(found.Error());
+    return FailStart(FormatText(TextId::CannotOpenFile, kMemoryFileName));
+  }
+  if (!*found) SetInitialMapZoom();
   if (commandLine_.noScreenFlag) OverrideSettingsForNoScreen();
   ResetTripComputer();
   WriteSettings(setting::LocalUtcOffset, GetLocalUtcOffsetSeconds());
   WriteSettings(setting::StartedFlag, true);
+  return true;
 }
 
 bool Application::OpenMapSet() {
   mapStore_.catalogs.ListDetailMaps();
   mapStore_.catalogs.ListBaseMaps();
   if (commandLine_.noScreenFlag) return true;
-  if (!IsBaseMapPresent()) return FailStart(TextId::BasemapNotFound);
-  if (!OpenMapContainers()) return FailStart(TextId::BasemapCorrupted);
+  if (!IsBaseMapPresent()) return FailStart(Text(TextId::BasemapNotFound));
+  if (!OpenMapContainers()) return FailStart(Text(TextId::BasemapCorrupted));
 
   Result<std::unique_ptr<MapView>> mapView = OpenMapView();
   if (!mapView) {
     ReportFailure(mapView.Error());
-    return FailStart(TextId::BasemapCorrupted);
+    return FailStart(Text(TextId::BasemapCorrupted));
   }
   mapView_ = std::move(*mapView);
   if (const Result<void> raster = OpenRasterMapFromSettings(); !raster) ReportFailure(raster.Error());

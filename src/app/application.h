@@ -29,7 +29,7 @@ class Application {
   enum class Outcome {
     Ended,
     Restart,      ///< the caller is to start the program again, without a command line
-    StartFailed,  ///< for want of a base map; the user has been told
+    StartFailed,  ///< for want of a base map, or of access to the stored data; the user has been told
     SaveFailed,   ///< standard error says why
   };
 
@@ -44,7 +44,7 @@ class Application {
 
   // Start-up, in this order. No thread runs before the stores are valid and the maps open.
   void LoadCustomLanguage();
-  void StartStores();
+  bool StartStores();
   bool OpenMapSet();
   void CreatePositioning();
   void StartReceiverMode();

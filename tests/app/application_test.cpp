@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <thread>
 
@@ -103,6 +104,15 @@ TEST_F(ApplicationThreads, NeedsABaseMap) {
   EXPECT_FALSE(IsRunning());
   EXPECT_EQ(Exit(), Outcome::StartFailed);
   EXPECT_FALSE(IsSaved());
+}
+
+TEST_F(ApplicationThreads, NeverReplacesStoredDataThatItCannotRead) {
+  ASSERT_EQ(mkfifo(PathOf(kMemoryFileName).c_str(), 0600), 0);
+  Start().ExpectTexts({"Error", "Cannot", "open file", "MEMORY.DAT"});
+  Screen().ExpectTidy("app-unreadable-memory");
+  Screen().Press(Key::Enter);
+  EXPECT_EQ(Exit(), Outcome::StartFailed);
+  EXPECT_TRUE(std::filesystem::is_fifo(PathOf(kMemoryFileName)));
 }
 
 TEST_F(ApplicationThreads, NoScreenRunKeepsTheUsersSettings) {

@@ -4,6 +4,7 @@
 
 #include "platform/files/names.h"
 #include "tests/support/device/test_device.h"
+#include "tests/support/storage/sync_watch.h"
 
 namespace plotvista {
 namespace {
@@ -149,6 +150,21 @@ TEST_F(Files, TheStartDeletesTheDraftsOfAKilledSaveButNotOfARunningOne) {
   EXPECT_FALSE(folder.Find(".draft-1"));
   EXPECT_TRUE(folder.Find(".notes"));
   EXPECT_TRUE(folder.Find(DraftFileName()));
+}
+
+TEST_F(Files, ASaveEndsWhenTheNewNameIsOnTheMedium) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  std::string stored;
+  const test::SyncWatch watch([&](const std::filesystem::path& synced) {
+    if (std::filesystem::equivalent(synced, folder.Path())) stored = ReadText(folder.Path() / "job");
+  });
+  for (const std::string contents : {"first", "second"}) {
+    ASSERT_TRUE(folder.Replace("job", AsBytes(contents)));
+    EXPECT_EQ(stored, contents);
+  }
+  WriteText(folder.Path() / "upload", "third");
+  ASSERT_TRUE(folder.Rename("upload", "job"));
+  EXPECT_EQ(stored, "third");
 }
 
 TEST_F(Files, AFullVolumeLosesNothing) {

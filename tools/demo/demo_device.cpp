@@ -42,7 +42,9 @@ Result<void> ConnectPorts(const std::filesystem::path& deviceFolder) {
 Result<void> WriteFirstSettings() {
   const Texts texts;
   const auto core = std::make_unique<NavigationCore>();
-  if (StartDataStores([] {})) return {};
+  const Result<bool> found = StartDataStores([] {});
+  if (!found) return found.Error();
+  if (*found) return {};
 
   WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
   WriteSettings(setting::DataVolume, DataVolume::Internal);

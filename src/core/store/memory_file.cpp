@@ -49,8 +49,10 @@ Snapshot TakeSnapshot() {
 
 }  // namespace
 
-bool StartDataStores(const std::function<void()>& applyLanguage) {
-  const Result<Bytes> file = VolumeFolder(Volume::Internal).Read(kMemoryFileName);
+Result<bool> StartDataStores(const std::function<void()>& applyLanguage) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  const Result<Bytes> file = folder.Read(kMemoryFileName);
+  const bool isUnreadable = !file && folder.Has(kMemoryFileName);
   const Lock lock = LockGlobalData();
   Regions& regions = State().regions;
   regions = file ? DecodeMemoryFile(*file) : Regions();
@@ -64,7 +66,8 @@ bool StartDataStores(const std::function<void()>& applyLanguage) {
   ResetUserDatums(regions[Region::UserDatums]);
   ResetUserGrids(regions[Region::UserGrids], Text(TextId::EnterUserGrid));
   InitStatusWord();
-  State().valid = true;
+  State().valid = !isUnreadable;
+  if (isUnreadable) return file.Error();
   return static_cast<bool>(file);
 }
 

@@ -17,11 +17,12 @@ inline constexpr std::string_view kMemoryFileName = "MEMORY.DAT";
 
 /// Fills every store from the file. One that is missing or damaged there silently starts from its defaults; damaged
 /// waypoints take routes and long names with them. `applyLanguage` is called as soon as the settings are there,
-/// because some defaults are texts. False when there was no file.
-bool StartDataStores(const std::function<void()>& applyLanguage);
+/// because some defaults are texts. Says whether there was a file. Fails when there is one that cannot be read: every
+/// store then has its defaults, and nothing is saved in this run, as that would wipe out what the file holds.
+Result<bool> StartDataStores(const std::function<void()>& applyLanguage);
 
 /// Writes the stores as they are at one instant; whatever happens meanwhile, the file is the old one or the new one.
-/// Any thread may call it. Does nothing before `StartDataStores` and after `DeleteDataStore`.
+/// Any thread may call it. Does nothing before `StartDataStores` has succeeded and after `DeleteDataStore`.
 Result<void> SaveMemoryFile();
 
 /// Deletes the file and keeps it from being written again in this run.

@@ -37,7 +37,7 @@ Result<void> WriteAndRename(const std::filesystem::path& draft, ByteSpan content
   Result<File> file = File::Open(draft, OpenMode::Create);
   if (!file || !file->WriteFileBytes(contents) || !file->FlushFile()) return SystemFailure("write", path.native());
   if (rename(draft.c_str(), path.c_str()) != 0) return SystemFailure("replace", path.native());
-  return {};
+  return SyncFolder(path.parent_path());
 }
 
 }  // namespace
@@ -153,10 +153,12 @@ bool File::Truncate(std::uint64_t size) {
 }
 
 bool File::FlushFile() {
-  if (unflushed_ && fdatasync(descriptor_.Get()) != 0) return false;
+  if (unflushed_ && !SyncFile()) return false;
   unflushed_ = false;
   return true;
 }
+
+bool File::SyncFile() const { return fdatasync(descriptor_.Get()) == 0; }
 
 bool File::CloseFile() {
   const bool flushed = FlushFile();
@@ -209,6 +211,14 @@ Result<void> ReplaceFile(const std::filesystem::path& path, ByteSpan contents,
   if (limit && !result) limit->GiveBack(contents.size());
   if (limit && result && !missing) limit->GiveBack(formerSize);
   return result;
+}
+
+Result<void> SyncFolder(const std::filesystem::path& folder) {
+  const Descriptor descriptor(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (descriptor && fsync(descriptor.Get()) == 0) return {};
+  // A folder that we may not read, or a file system without this request, writes the names in its own time.
+  if (errno == EACCES || errno == EINVAL) return {};
+  return SystemFailure("write", folder.native());
 }
 
 std::string DraftFileName() { return std::string(kDraftPrefix) + std::to_string(gettid()); }

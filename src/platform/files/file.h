@@ -44,6 +44,8 @@ class File {
   [[nodiscard]] bool Truncate(std::uint64_t size);
   /// Waits until what was written is on the storage medium.
   [[nodiscard]] bool FlushFile();
+  /// The same, for a thread that does not write: another one may do so meanwhile.
+  [[nodiscard]] bool SyncFile() const;
   /// Flushes and closes. The destructor only closes.
   [[nodiscard]] bool CloseFile();
 
@@ -85,6 +87,9 @@ Result<Bytes> ReadWholeFile(const std::filesystem::path& path);
 /// Writes a file so that, whatever fails or whenever the power goes, it has either its old or its new contents.
 Result<void> ReplaceFile(const std::filesystem::path& path, ByteSpan contents,
                          const std::shared_ptr<SpaceLimit>& limit = {});
+
+/// Waits until the names in the folder are on the storage medium: a new name, or one that was renamed.
+Result<void> SyncFolder(const std::filesystem::path& folder);
 
 /// The name under which this thread writes a file that is renamed once it is complete. Listings leave it out.
 std::string DraftFileName();

@@ -73,6 +73,12 @@ Result<fs::path> Folder::Locate(std::string_view name) const {
   return exact;
 }
 
+bool Folder::Has(std::string_view name) const {
+  const Result<fs::path> path = Locate(name);
+  std::error_code error;
+  return path && fs::symlink_status(*path, error).type() != fs::file_type::not_found;
+}
+
 Result<File> Folder::Open(std::string_view name, OpenMode mode) const {
   const Result<fs::path> path = Locate(name);
   if (!path) return path.Error();
@@ -99,7 +105,7 @@ Result<void> Folder::Rename(std::string_view name, std::string_view newName) con
   const std::uint64_t replacedSize = *from == *to ? 0 : SizeOrZero(*to);
   if (rename(from->c_str(), to->c_str()) != 0) return SystemFailure("rename", from->native());
   limit_->GiveBack(replacedSize);
-  return {};
+  return SyncFolder(path_);
 }
 
 Result<void> Folder::CopyTo(std::string_view name, const Folder& destination) const {

@@ -49,6 +49,9 @@ class Folder {
   /// The path of the entry of that name, in whatever case it has; for a new name, the path it would get.
   Result<std::filesystem::path> Locate(std::string_view name) const;
 
+  /// Whether there is an entry of that name, of whatever kind and even if it cannot be read.
+  bool Has(std::string_view name) const;
+
   Result<File> Open(std::string_view name, OpenMode mode) const;
   Result<Bytes> Read(std::string_view name) const;
   /// All or nothing: see `ReplaceFile`.

@@ -12,7 +12,7 @@ TestApp::TestApp() { WriteContainer(kDefaultBaseMapName, SmallestBaseMap()); }
 void TestApp::WithStoredData(const std::function<void()>& use) {
   ASSERT_FALSE(IsRunning());
   const auto core = std::make_unique<NavigationCore>();
-  StartDataStores([] {});
+  ASSERT_TRUE(StartDataStores([] {}));
   use();
   EXPECT_TRUE(SaveMemoryFile());
 }

@@ -12,7 +12,9 @@ namespace plotvista::test {
 bool TestCore::Restart() {
   core_.reset();
   core_ = std::make_unique<NavigationCore>();
-  return StartDataStores([] {});
+  const Result<bool> found = StartDataStores([] {});
+  EXPECT_TRUE(found) << found.Error().message;
+  return found && *found;
 }
 
 LatLon Degrees(double latitude, double longitude) { return {ToRadians(latitude), ToRadians(longitude)}; }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+
+namespace plotvista::test {
+
+/// While it lives, each wait of this program for a storage medium (`fsync`, `fdatasync`) first calls a function, with
+/// the file or folder that is waited for. One at a time. Linking it replaces the program's calls.
+class SyncWatch {
+ public:
+  using Action = std::function<void(const std::filesystem::path&)>;
+
+  explicit SyncWatch(Action onSync);
+  ~SyncWatch();
+};
+
+}  // namespace plotvista::test
