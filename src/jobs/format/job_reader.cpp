@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 #include <utility>
 
 #include "jobs/format/job_memory.h"
@@ -155,10 +154,13 @@ std::uint64_t ChargeFor(const FeatureGeometry& geometry) {
   return charge;
 }
 
+/// What a file transfer fills its last block with: our own zeros, or the end-of-file character of other programs.
+bool IsPadding(std::uint8_t byte) { return byte == 0 || byte == 0x1A; }
+
 /// Whether the bytes that could not be read are no more than one record whose writing was interrupted. `in` stands
 /// where the reading of that record stopped.
 bool IsUnfinishedRecord(ByteSpan unread, ByteReader& in) {
-  const bool nothingFollows = !in.Ok() || std::ranges::all_of(in.Take(in.Remaining()), std::logical_not());
+  const bool nothingFollows = !in.Ok() || std::ranges::all_of(in.Take(in.Remaining()), IsPadding);
   // A damaged length can make a record seem to run past the end, over features that were completed.
   Bytes featureEnd;
   WriteJobRecord(SkippedBlockRecord{}, featureEnd);

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "jobs/format/job_record_codec.h"
+#include "platform/threads/locks.h"
 
 namespace plotvista {
 
@@ -12,7 +13,11 @@ void JobStream::Write(JobRecord record) {
 }
 
 bool JobStream::Flush() {
-  const bool stored = WriteHeldBack() && file_.FlushFile();
+  Lock lock = LockGlobalData();
+  bool stored = WriteHeldBack();
+  lock.unlock();
+  stored = stored && file_.SyncFile();
+  lock.lock();
   failed_ |= !stored;
   return stored;
 }

@@ -8,14 +8,15 @@
 namespace plotvista {
 
 /// A job file that is open for appending. It always ends on a whole record: what cannot be written is held back, in
-/// order, and tried again with the next write.
+/// order, and tried again with the next write. It is used under the global data lock, but for `Flush`.
 class JobStream {
  public:
   /// `file` is written from its present position on.
   explicit JobStream(File file) : file_(std::move(file)), written_(file_.Position()) {}
 
   void Write(JobRecord record);
-  /// True when all that was written so far is on the storage medium.
+  /// True when all that was written so far is on the storage medium. A slow one takes seconds, so never call this with
+  /// the global data lock held: no fix could come in.
   [[nodiscard]] bool Flush();
 
   /// Where the next record will lie.

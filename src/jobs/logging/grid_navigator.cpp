@@ -39,18 +39,23 @@ bool GridNavigator::CanCreateGrid(int typeIndex) const {
          job_.jobMemoryCount + EstimatePointCharge(type) * type.grid.rows * type.grid.columns < kGridMemoryLimit;
 }
 
-bool GridNavigator::CreateGrid(int typeIndex) {
+bool GridNavigator::HasRoomForPoint() const {
   const Lock lock = LockGlobalData();
+  return job_.jobMemoryCount <= kGridMemoryLimit;
+}
+
+bool GridNavigator::CreateGrid(int typeIndex) {
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix || logger_.IsFull() || !CanCreateGrid(typeIndex)) return false;
 
   const GridLayout& grid = job_.types[typeIndex].grid;
+  Lock lock = LockGlobalData();
   job_.ReserveFeatures(grid.rows * grid.columns + JobContainer::kRoomForNewFeatures);
+  lock.unlock();
   int count = 0;
   for (const LatLon position : PlanGridPoints(grid, fix->position, fix->ecef)) {
-    const std::optional<FeatureId> id = job_.jobMemoryCount <= kGridMemoryLimit
-                                            ? logger_.AddPlannedPoint(typeIndex, ToJobVertex(position))
-                                            : std::nullopt;
+    const std::optional<FeatureId> id =
+        HasRoomForPoint() ? logger_.AddPlannedPoint(typeIndex, ToJobVertex(position)) : std::nullopt;
     if (!id) break;
     if (count++ == 0) firstPoint_ = *id;
   }

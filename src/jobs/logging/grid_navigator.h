@@ -37,6 +37,7 @@ class GridNavigator {
   int PointOf(FeatureId id) const { return static_cast<int>(id) - static_cast<int>(firstPoint_); }
   FeatureId IdOf(int point) const { return FeatureId{static_cast<int>(firstPoint_) + point}; }
   bool IsVisited(int point) const;
+  bool HasRoomForPoint() const;
   void StartGoTo(const FeatureIndexEntry* feature, LatLon position);
 
   JobContainer& job_;

@@ -1,6 +1,7 @@
 #include "jobs/logging/job_logger.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "core/alarms/alarms.h"
 #include "core/store/fix_store.h"
@@ -57,10 +58,12 @@ void CloseArea(FeatureGeometry& geometry, LengthAreaAccumulator& accumulator) {
 }  // namespace
 
 bool JobLogger::StartFeature(int typeIndex, bool nested) {
-  const Lock lock = LockGlobalData();
   if (!file_.stream || !CheckSpace(true)) return false;
-  EnterLevel(nested ? 1 : level_);
+  const int level = nested ? 1 : level_;
+  if (slots_[level].feature) EndFeature();
 
+  const Lock lock = LockGlobalData();
+  level_ = level;
   const FeatureType& type = job_.types[typeIndex];
   const FeatureIndexEntry& feature = job_.features.Append(typeIndex);
   TakeIntoSlot(feature, DefaultValues(type.attributes));
@@ -72,12 +75,14 @@ bool JobLogger::StartFeature(int typeIndex, bool nested) {
 }
 
 bool JobLogger::ResumeFeature(FeatureId id) {
-  const Lock lock = LockGlobalData();
-  if (full_ || !file_.stream || file_.stream->HasFailed() || !job_.features.Find(id)) return false;
+  if (!CanResume(id)) return false;
   if (IsNested() && slots_[0].feature == id) EndFeature();
   if (Slot().feature == id) return true;
-  EnterLevel(level_);
+  const int level = level_;
+  if (Slot().feature) EndFeature();
 
+  const Lock lock = LockGlobalData();
+  level_ = level;
   FeatureIndexEntry& feature = *job_.features.Find(id);
   feature.updated = true;
   TakeIntoSlot(feature, file_.LoadFeatureValues(feature, job_.TypeOf(feature)));
@@ -86,9 +91,9 @@ bool JobLogger::ResumeFeature(FeatureId id) {
   return true;
 }
 
-void JobLogger::EnterLevel(int level) {
-  if (slots_[level].feature) EndFeature();
-  level_ = level;
+bool JobLogger::CanResume(FeatureId id) const {
+  const Lock lock = LockGlobalData();
+  return !full_ && file_.stream && !file_.stream->HasFailed() && job_.features.Find(id);
 }
 
 void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values) {
@@ -198,9 +203,14 @@ void JobLogger::PauseLogging() {
 }
 
 bool JobLogger::EndFeature() {
+  if (!Current()) return true;
+  FinishFeature();
+  return file_.stream->Flush();
+}
+
+void JobLogger::FinishFeature() {
   const Lock lock = LockGlobalData();
   FeatureIndexEntry* const feature = Current();
-  if (!feature) return true;
   PauseLogging();
 
   LoggingSlot& slot = Slot();
@@ -209,7 +219,6 @@ bool JobLogger::EndFeature() {
   }
   WriteFeatureValues(*feature, slot.values);
   WriteGeometry(*feature);
-  const bool stored = file_.stream->Flush();
 
   slot.feature.reset();
   slot.accumulator.reset();
@@ -219,22 +228,22 @@ bool JobLogger::EndFeature() {
     backFromNested_ = true;
     if (const FeatureIndexEntry* outer = Current()) WriteMarker(*outer);
   }
-  return stored;
 }
 
 void JobLogger::DeleteCurrentFeature() {
-  const Lock lock = LockGlobalData();
+  Lock lock = LockGlobalData();
   const FeatureIndexEntry* const feature = Current();
   if (!feature) return;
   // The records that ending it writes follow this marker, so a reader drops them.
   file_.stream->Write(FeatureMarker{FeatureMarker::kDeleteLast, static_cast<std::uint16_t>(feature->typeIndex)});
-  EndFeature();
+  FinishFeature();
   backFromNested_ = false;
   job_.features.Remove(job_.features.FindFeatureEntry(*feature));
+  lock.unlock();
+  std::ignore = file_.stream->Flush();  // The next change reports a failure.
 }
 
 bool JobLogger::RepeatLastFeature() {
-  const Lock lock = LockGlobalData();
   if (job_.features.Count() == 0) return false;
   if (!backFromNested_) EndFeature();
   PauseLogging();
@@ -252,10 +261,10 @@ void JobLogger::RepeatAttributes(FeatureId source) {
 }
 
 std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex vertex) {
-  const Lock lock = LockGlobalData();
   if (!file_.stream || !CheckSpace(true)) return std::nullopt;
   while (Current()) EndFeature();
 
+  const Lock lock = LockGlobalData();
   FeatureIndexEntry& feature = job_.features.Append(typeIndex);
   feature.geometry.emplace(vertex);
   job_.jobMemoryCount += job_memory::kPoint;
@@ -266,7 +275,6 @@ std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex ver
 }
 
 void JobLogger::StorePlannedPoints() {
-  const Lock lock = LockGlobalData();
   if (file_.stream && !file_.stream->Flush()) CheckSpace(false);
 }
 
@@ -289,6 +297,7 @@ void JobLogger::WriteGeometry(const FeatureIndexEntry& feature) {
 }
 
 bool JobLogger::CheckSpace(bool forNewFeature) {
+  const Lock lock = LockGlobalData();
   const std::uint64_t free = file_.FreeBytes();
   const std::uint64_t used = job_.jobMemoryCount + (forNewFeature ? kFeatureAllowance : 0);
   const std::uint64_t room = std::min(job_memory::kLimit, free);

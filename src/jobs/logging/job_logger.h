@@ -91,11 +91,13 @@ class JobLogger {
 
   /// Raises the alarms about memory, and stops logging when there is no more room.
   bool CheckSpace(bool forNewFeature);
-  void EnterLevel(int level);
+  bool CanResume(FeatureId id) const;
   void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
   void AddVertex(LoggingSlot& slot, const FixRecord& fix);
   void ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex);
+  /// Ends the current feature, whose records are then still to be flushed.
+  void FinishFeature();
   void WriteMarker(const FeatureIndexEntry& feature);
   void WriteFeatureValues(FeatureIndexEntry& feature, const AttributeValues& values);
   void WriteGeometry(const FeatureIndexEntry& feature);

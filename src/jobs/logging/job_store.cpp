@@ -107,11 +107,10 @@ bool JobStore::ReopenForAppend() {
 
 bool JobStore::CloseJob() {
   if (!job_) return true;
-  bool stored = true;
+  while (job_->logger.GetCurrentFeature()) job_->logger.EndFeature();
+  const bool stored = !job_->file.stream || job_->file.stream->Flush();
   {
     const Lock lock = LockGlobalData();
-    while (job_->logger.GetCurrentFeature()) job_->logger.EndFeature();
-    stored = !job_->file.stream || job_->file.stream->Flush();
     job_.reset();
   }
   surroundings_.StopRawDataSession();

@@ -1,11 +1,14 @@
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "jobs/format/job_memory.h"
 #include "jobs/format/job_reader.h"
 #include "jobs/format/job_record_codec.h"
 #include "mapstore/map_store.h"
 #include "tests/jobs/logging/job_fixture.h"
 #include "tests/support/shell_command.h"
+#include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -70,6 +73,23 @@ TEST_F(JobStoreTest, DamageBeforeCompletedFeaturesIsNeverCutOff) {
   ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
   EXPECT_FALSE(store_.ReopenForAppend());
   EXPECT_EQ(ReadBytes(PathOf("JOB1.QPJ")), damaged);
+}
+
+TEST_F(JobStoreTest, TakesMoreAfterATransferThatFilledItsLastBlock) {
+  LogLight(1, 1);
+  store_.CloseJob();
+  const Bytes whole = ReadBytes(PathOf("JOB1.QPJ"));
+  for (const std::string& padding : {std::string(127, '\x1A'), std::string(900, '\0') + std::string(100, '\x1A')}) {
+    for (const std::size_t cut : {0, 5}) {
+      Bytes file(whole.begin(), whole.end() - cut);
+      std::ranges::copy(padding, std::back_inserter(file));
+      WriteBytes(PathOf("JOB1.QPJ"), file);
+      Reopen();
+      LogLight(2, 2);
+      store_.CloseJob();
+      EXPECT_EQ(InTheOffice().size(), 2U);
+    }
+  }
 }
 
 TEST_F(JobStoreTest, AJobOfAThousandFeaturesTakesMoreOnceReopened) {
@@ -154,6 +174,32 @@ TEST_F(JobStoreTest, TheFileIsInUseForAsLongAsTheJobIsOpen) {
   EXPECT_FALSE(folder.IsInUse("JOB1.QPJ"));
   ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
   EXPECT_TRUE(folder.IsInUse("job1.qpj"));
+}
+
+using JobStoreThreads = JobFixture;
+
+TEST_F(JobStoreThreads, FixesComeInWhileASlowCardStoresAFeature) {
+  std::vector<std::future<void>> fixes;
+  const SyncWatch slowCard([&](const std::filesystem::path&) {
+    fixes.push_back(std::async(std::launch::async, [this] { WalkTo(1, 1); }));
+    EXPECT_EQ(fixes.back().wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  });
+  const std::function<void()> waysToEndAFeature[] = {
+      [&] { Logger().EndFeature(); },
+      [&] { Logger().StartFeature(kRoad); },
+      [&] { Logger().ResumeFeature(Feature(0).id); },
+      [&] { Logger().RepeatLastFeature(); },
+      [&] { Logger().DeleteCurrentFeature(); },
+      [&] { Job().grid.CreateGrid(kSoilGrid); },
+      [&] { store_.CloseJob(); },
+  };
+  for (const auto& end : waysToEndAFeature) {
+    Begin(kRoad);
+    Begin(kLight, true);
+    const std::size_t before = fixes.size();
+    end();
+    EXPECT_GT(fixes.size(), before) << "it was not stored";
+  }
 }
 
 TEST_F(JobStoreTest, OnlyAMapOfTheSameNameIsLinked) {
