@@ -33,8 +33,4 @@ void ReceiverLink::OpenDataPorts() {
   pollerThread_.emplace("port poller", poller_);
 }
 
-std::optional<int> ReceiverLink::ReceiverExitCode() const {
-  return internalReceiverThread_ ? internalReceiverThread_->ExitCode() : std::nullopt;
-}
-
 }  // namespace plotvista

@@ -37,9 +37,6 @@ class ReceiverLink : public Singleton<ReceiverLink> {
   /// Takes the ports that the registry lists now, and puts the NMEA output where the settings say.
   void OpenDataPorts();
 
-  /// How the receiver's task has ended by itself (see `InternalReceiverTask`); nothing while it runs.
-  std::optional<int> ReceiverExitCode() const;
-
  private:
   ReceiverStores stores_;
   ReceiverRequests requests_;

@@ -53,7 +53,9 @@ std::optional<ReceiverMessage> ReceiverMessageReader::ReadMessage(std::chrono::m
       break;
     }
     if (attempt.state == State::Broken) break;
-    if (attempt.state == State::Complete) return ReceiverMessage{attempt.type, ByteSpan(buffer_).first(attempt.size)};
+    if (attempt.state != State::Complete) continue;
+    if (attempt.type != ReceiverMessageType::Unknown) lastMessageAt_ = source_.Now();
+    return ReceiverMessage{attempt.type, ByteSpan(buffer_).first(attempt.size)};
   }
   return std::nullopt;
 }

@@ -39,7 +39,7 @@ class ReceiverMessageReader {
   /// Returns true when it has consumed the message, which keeps it from the later handlers of its type.
   using Handler = std::function<bool(const ReceiverMessage&)>;
 
-  explicit ReceiverMessageReader(ReceiverByteSource& source) : source_(source) {}
+  explicit ReceiverMessageReader(ReceiverByteSource& source) : source_(source), lastMessageAt_(source.Now()) {}
 
   /// `owner` identifies the registration. A type has room for four handlers; a fifth is ignored.
   void RegisterHandler(ReceiverMessageType type, const void* owner, Handler handler);
@@ -51,6 +51,9 @@ class ReceiverMessageReader {
   /// The next message, of any type and with its checksum unchecked. Nothing when the line is silent, the framing is
   /// broken, the port fails or the reader is stopped. The time-out starts anew at the "$" and after the header.
   std::optional<ReceiverMessage> ReadMessage(std::chrono::milliseconds timeout);
+
+  /// How long there has been no whole message of a known type, whatever else may have come in.
+  std::chrono::milliseconds Silence() const { return source_.Now() - lastMessageAt_; }
 
   /// Reads and dispatches until Stop is called or the port closes.
   void Run();
@@ -87,6 +90,7 @@ class ReceiverMessageReader {
   std::array<Slots, static_cast<std::size_t>(ReceiverMessageType::Unknown)> slots_;
   std::function<void()> onBeforeRead_;
   std::array<std::uint8_t, kMaxMessageSize> buffer_{};
+  std::chrono::milliseconds lastMessageAt_;
   std::atomic<bool> stopped_ = false;
 };
 

@@ -68,15 +68,39 @@ TEST_F(ReceiverThreads, WaitsForThePortAndNeedsNoSpeedChangeAtItsOwnSpeed) {
   EXPECT_THAT(rig.Commands(), testing::Not(Contains(HasSubstr("SPD"))));
 }
 
-TEST_F(ReceiverThreads, GivesUpOnASilentLineAndFreesIt) {
-  const PseudoTerminal deadReceiver = PlugIn(kReceiverPortName);
+TEST_F(ReceiverThreads, FindsAReceiverThatIsSwitchedOnAnyTimeAfterTheProgram) {
+  rig.PlugIn(antenna);
+  rig.SwitchOff();
   link.Start();
-  ASSERT_TRUE(rig.RunUntil([&] { return link.ReceiverExitCode().has_value(); }));
-  EXPECT_EQ(link.ReceiverExitCode(), 777);
-  EXPECT_EQ(deadReceiver.BaudRate(), 115200);
-  EXPECT_NEAR(ToSeconds(rig.Now()), 107, 1);
-  EXPECT_TRUE(SerialPort().Open(kReceiverPortName));
+  ASSERT_TRUE(rig.RunFor(200s));
+  rig.SwitchOn(antenna, 9600);
+  const Duration switchedOnAt = rig.Now();
+  ASSERT_TRUE(RunEpochs(1));
+  EXPECT_LT(rig.Now() - switchedOnAt, 45s);
 }
+
+/// For so many seconds; it then comes back at its own speed, perhaps talking.
+class PowerLossThreads : public ReceiverThreads, public testing::WithParamInterface<std::pair<int, std::string>> {};
+
+TEST_P(PowerLossThreads, TheReceiverIsSetUpAgain) {
+  const auto& [seconds, chatter] = GetParam();
+  BringUp();
+  SetStatus(Status::PositionAvailable);
+  const int resetCount = engine.resetCount;
+  rig.SwitchOff();
+  ASSERT_TRUE(rig.RunFor(std::chrono::seconds(seconds)));
+  rig.SwitchOn(antenna, 4800);
+  for (int second = 0; second < 15; ++second) {
+    rig.Inject(chatter);
+    ASSERT_TRUE(rig.RunFor(1s));
+  }
+  EXPECT_FALSE(HasStatus(Status::PositionAvailable));
+  EXPECT_GT(engine.resetCount, resetCount) << "its carriers have other whole cycles";
+  EXPECT_TRUE(RunEpochs(2));
+}
+
+INSTANTIATE_TEST_SUITE_P(Lengths, PowerLossThreads,
+                         testing::Values(std::pair{1, ""}, std::pair{1, "\xE7\xC7\xD3\xFF"}, std::pair{60, ""}));
 
 TEST_F(ReceiverThreads, LosesNoEpochToNoiseAndGivesTheEngineEveryByte) {
   BringUp();

@@ -17,6 +17,10 @@ constexpr Milliseconds kReplyTimeout{1000};
 constexpr Milliseconds kRestartTime{60000};
 constexpr int kMessagesPerAttempt = 30;
 
+// Its messages come every second.
+constexpr Milliseconds kSilenceOfLostReceiver{5000};
+constexpr Milliseconds kSilenceOfRestartedReceiver{10000};
+
 /// How hard a command is pressed.
 struct Insistence {
   int attempts;
@@ -30,6 +34,13 @@ constexpr Insistence kWhenTalking{3, 4};
 
 bool ReceiverControl::Initialise() {
   initialisedConnection_.reset();
+  input_.SetReadTimeout(kReplyTimeout);
+  const bool up = BringUp();
+  input_.SetReadTimeout(ReceiverPortReader::kReadTimeout);
+  return up;
+}
+
+bool ReceiverControl::BringUp() {
   if (!HuntBaudRate()) return false;
   const int connection = port_.ReconnectionCount();
   ReceiverSendCommand(OutputCommand("ALL", "OFF"), ReceiverMessageType::Ack);
@@ -76,15 +87,19 @@ void ReceiverControl::SwitchOutputsOn() {
   Send("$PQZXQ,ION\r\n");
 }
 
-void ReceiverControl::SendOutputsOff() {
-  if (initialisedConnection_) port_.Write(AsBytes(OutputCommand("ALL", "OFF")));
+bool ReceiverControl::SendOutputsOff() {
+  return initialisedConnection_ && port_.Write(AsBytes(OutputCommand("ALL", "OFF")));
+}
+
+bool ReceiverControl::IsUp() const {
+  return initialisedConnection_ == port_.ReconnectionCount() && reader_.Silence() < kSilenceOfRestartedReceiver;
 }
 
 void ReceiverControl::Attend() {
   const bool connected = port_.IsConnected();
-  if (!connected || input_.IsSilent()) decoder_.ReportReceiverLost();
+  if (!connected || reader_.Silence() >= kSilenceOfLostReceiver) decoder_.ReportReceiverLost();
   if (!connected) return;
-  if (initialisedConnection_ == port_.ReconnectionCount()) {
+  if (IsUp()) {
     ExecuteRequest();
   } else {
     ClearPositionAvailable();

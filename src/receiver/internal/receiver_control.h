@@ -23,17 +23,20 @@ class ReceiverControl {
       : port_(port), input_(input), reader_(reader), decoder_(decoder), stop_(std::move(stop)) {}
 
   /// Finds the receiver at whatever speed it has, moves it to ours, and switches on SBAS and the messages that the
-  /// program and the engine need. Without an answer it gives up after nearly two minutes.
+  /// program and the engine need. Without an answer it gives up after half a minute.
   bool Initialise();
 
-  /// For between two messages. Withdraws the position while the receiver is unplugged or silent, and brings it up again
-  /// when it is plugged in or has been restarted; else executes the request that is waiting.
+  /// For between two messages. Withdraws the position while the receiver is unplugged or silent. Brings it up when it
+  /// has not been yet, is plugged in again, or has been silent so long that it must have lost its settings with its
+  /// power; else executes the request that is waiting.
   void Attend();
 
-  /// Leaves the receiver silent; also after a stop.
-  void SendOutputsOff();
+  /// Leaves the receiver silent; also after a stop. False when it was not up.
+  bool SendOutputsOff();
 
  private:
+  bool BringUp();
+  bool IsUp() const;
   bool HuntBaudRate();
   bool MoveToWorkingSpeed();
   bool SelectAutomaticSbas();

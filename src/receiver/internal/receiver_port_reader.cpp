@@ -3,20 +3,14 @@
 #include <algorithm>
 
 namespace plotvista {
-namespace {
-
-constexpr Milliseconds kReadTimeout{5000};
-
-}  // namespace
 
 std::optional<std::size_t> ReceiverPortReader::Read(MutableByteSpan buffer) {
-  const Duration deadline = clock_.Now() + kReadTimeout;
+  const Duration deadline = clock_.Now() + readTimeout_;
   std::size_t filled = 0;
   while (filled < buffer.size()) {
     if (unread_.empty()) {
       const std::optional<std::size_t> count = port_.Read(chunk_, deadline - clock_.Now(), stop_);
       if (!count && filled == 0) return std::nullopt;
-      silent_ = count == 0 && !stop_.stop_requested();
       if (count.value_or(0) == 0) break;
       unread_ = ByteSpan(chunk_).first(*count);
       engine_.FeedEngineRoverData(unread_);

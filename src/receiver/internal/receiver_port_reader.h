@@ -12,6 +12,8 @@ namespace plotvista {
 /// The receiver's port as the message reader sees it. Every byte goes to the engine before the reader gets it.
 class ReceiverPortReader final : public ReceiverByteSource {
  public:
+  static constexpr Milliseconds kReadTimeout{5000};
+
   /// `stop` ends each wait.
   ReceiverPortReader(SerialPort& port, EngineConnection& engine, const Clock& clock, std::stop_token stop)
       : port_(port), engine_(engine), clock_(clock), stop_(std::move(stop)) {}
@@ -21,8 +23,8 @@ class ReceiverPortReader final : public ReceiverByteSource {
   Milliseconds Now() const override { return Milliseconds(clock_.TickCount()); }
   void Sleep(Milliseconds duration) override { clock_.Sleep(duration, stop_); }
 
-  /// The last wait for input, of some seconds, brought nothing.
-  bool IsSilent() const { return silent_; }
+  /// How long a read waits for the bytes that it was asked for.
+  void SetReadTimeout(Milliseconds timeout) { readTimeout_ = timeout; }
   /// Drops all that is queued in either direction.
   void Purge();
 
@@ -31,11 +33,11 @@ class ReceiverPortReader final : public ReceiverByteSource {
   EngineConnection& engine_;
   const Clock& clock_;
   const std::stop_token stop_;
+  Milliseconds readTimeout_ = kReadTimeout;
 
   // The reader asks byte by byte; the port is read in chunks.
   std::array<std::uint8_t, 1024> chunk_{};
   ByteSpan unread_;
-  bool silent_ = false;
 };
 
 }  // namespace plotvista

@@ -12,25 +12,47 @@ constexpr Duration kStride = Milliseconds(1000);
 
 void ReceiverRig::PlugIn(std::unique_ptr<standin::Feed> feed, int baudRate) {
   Unplug();
-  const auto note = [this](std::string_view line) { commands_.Update([&](auto& all) { all.emplace_back(line); }); };
+  Connect(std::move(feed), baudRate, device_.PlugIn(kReceiverPortName));
+}
+
+void ReceiverRig::Connect(std::unique_ptr<standin::Feed> feed, int baudRate, PseudoTerminal line) {
+  const auto note = [this](std::string_view command) {
+    commands_.Update([&](auto& all) { all.emplace_back(command); });
+  };
   const std::lock_guard lock(mutex_);
   receiver_ = std::make_unique<standin::StandInReceiver>(
       std::move(feed), standin::StandInReceiver::Settings{.baudRate = baudRate, .onCommand = note});
   server_ = std::make_unique<standin::TerminalServer>(*receiver_, standInClock_, standin::TerminalServer::Pace(),
-                                                      device_.PlugIn(kReceiverPortName));
+                                                      std::move(line));
 }
 
-void ReceiverRig::PlugIn(const sky::Station& antenna, int baudRate) {
+void ReceiverRig::PlugIn(const sky::Station& antenna, int baudRate) { PlugIn(SimulateFrom(antenna), baudRate); }
+
+std::unique_ptr<standin::Feed> ReceiverRig::SimulateFrom(const sky::Station& antenna) const {
   standin::SimulatedFeed::Settings settings{.rover = antenna};
   settings.sky.start = sky::AtWeek(TestDevice::kStartTime.week) +
                        std::chrono::floor<std::chrono::seconds>(FromSeconds(TestDevice::kStartTime.seconds) + Now());
-  PlugIn(std::make_unique<standin::SimulatedFeed>(std::move(settings)), baudRate);
+  return std::make_unique<standin::SimulatedFeed>(std::move(settings));
 }
 
 void ReceiverRig::Unplug() {
   const std::lock_guard lock(mutex_);
   server_.reset();
   receiver_.reset();
+  lineOfSwitchedOff_.reset();
+}
+
+void ReceiverRig::SwitchOff() {
+  const std::lock_guard lock(mutex_);
+  lineOfSwitchedOff_.emplace(std::move(server_->Port()));
+  server_.reset();
+  receiver_.reset();
+}
+
+void ReceiverRig::SwitchOn(const sky::Station& antenna, int baudRate) {
+  PseudoTerminal line = std::move(lineOfSwitchedOff_).value();
+  lineOfSwitchedOff_.reset();
+  Connect(SimulateFrom(antenna), baudRate, std::move(line));
 }
 
 void ReceiverRig::Inject(std::string_view bytes) {

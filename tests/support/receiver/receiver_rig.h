@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,6 +25,10 @@ class ReceiverRig final : public Clock {
   /// The same with a simulated sky from the device's present time on.
   void PlugIn(const sky::Station& antenna, int baudRate = 57600);
   void Unplug();
+  /// The receiver loses its power, while its port stays there, as a built-in one does.
+  void SwitchOff();
+  /// After `SwitchOff`, as `PlugIn`.
+  void SwitchOn(const sky::Station& antenna, int baudRate = 57600);
   /// Puts bytes on the line between two epochs.
   void Inject(std::string_view bytes);
 
@@ -42,6 +47,9 @@ class ReceiverRig final : public Clock {
   Duration RealTimeBefore(Duration deadline) const override;
 
  private:
+  std::unique_ptr<standin::Feed> SimulateFrom(const sky::Station& antenna) const;
+  void Connect(std::unique_ptr<standin::Feed> feed, int baudRate, PseudoTerminal line);
+
   /// The device's time, for a stand-in that must never block.
   struct NeverWaitingClock final : Clock {
     explicit NeverWaitingClock(const Clock& source) : time(source) {}
@@ -61,6 +69,7 @@ class ReceiverRig final : public Clock {
   mutable std::mutex mutex_;
   std::unique_ptr<standin::StandInReceiver> receiver_;
   std::unique_ptr<standin::TerminalServer> server_;
+  std::optional<PseudoTerminal> lineOfSwitchedOff_;
 };
 
 }  // namespace plotvista::test

@@ -103,7 +103,6 @@ void Scenario::PlugInReceiver(sky::Recording rover, Bytes corrections) {
 void Scenario::PassTime(Milliseconds time) {
   screenTime_ += time;
   if (screenTime_ % seconds(1) != kHalfSecond || !IsRunning()) return;
-  if (ReceiverLink::Instance().ReceiverExitCode()) return Advance(screenTime_ - Time().Now());
   EXPECT_TRUE(receiver_.RunFor(screenTime_ - Time().Now()));
 }
 
