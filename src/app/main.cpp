@@ -5,7 +5,6 @@
 
 #include "app/application.h"
 #include "kit/input/keypad.h"
-#include "kit/system_message.h"
 #include "platform/device.h"
 #include "platform/display/unattended_display.h"
 #include "platform/display/window_display.h"
@@ -17,7 +16,7 @@
 namespace plotvista {
 namespace {
 
-constexpr int kNoBaseMap = -1;
+constexpr int kStartFailed = -1;
 constexpr std::string_view kHelp = R"(Plotvista Pro, a GPS/GIS field collector.
 
 Usage: plotvista [PORT [NOSCREEN]]
@@ -28,7 +27,7 @@ Usage: plotvista [PORT [NOSCREEN]]
 
 Maps, jobs and settings are in the device folder: $PLOTVISTA_HOME, else plotvista/ in
 $XDG_DATA_HOME or ~/.local/share. Its registry.ini says which device each port is.
-Closing the window, SIGINT and SIGTERM all save and exit.
+Closing the window or the terminal, SIGINT and SIGTERM all save and exit.
 )";
 
 Result<std::unique_ptr<Display>> OpenDisplay(const CommandLine& commandLine) {
@@ -76,7 +75,7 @@ int Main(std::span<char*> arguments) {
   switch (*outcome) {
     case Application::Outcome::Ended: return EXIT_SUCCESS;
     case Application::Outcome::Restart: return Fail(RestartProgram());
-    case Application::Outcome::StartFailed: return kNoBaseMap;
+    case Application::Outcome::StartFailed: return kStartFailed;
     case Application::Outcome::SaveFailed: break;
   }
   return EXIT_FAILURE;

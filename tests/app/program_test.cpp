@@ -4,6 +4,7 @@
 #include "base/sentence.h"
 #include "platform/process.h"
 #include "tests/support/app/test_app.h"
+#include "tests/support/screen/virtual_desktop.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/test_paths.h"
 
@@ -37,6 +38,12 @@ class Program : public testing::Test, public TestApp {
                        script, BuildPath("bin/plotvista")});
   }
 
+  /// The same in the background, with the desktop there is.
+  Result<ChildProcess> StartWithShell(const std::string& script) {
+    return ChildProcess::Start("/usr/bin/env",
+                               {"PLOTVISTA_HOME=" + Root().string(), "sh", "-c", script, BuildPath("bin/plotvista")});
+  }
+
   /// With a window that nobody sees.
   Result<ChildProcess> StartWithWindow(const std::string& argument) {
     return ChildProcess::Start("/usr/bin/env", {"SDL_VIDEODRIVER=dummy", "PLOTVISTA_HOME=" + Root().string(),
@@ -57,7 +64,7 @@ TEST_F(Program, ExplainsItselfAndItsFailures) {
 }
 
 TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
-  for (const std::string signal : {"INT", "TERM"}) {
+  for (const std::string signal : {"INT", "TERM", "HUP"}) {
     std::filesystem::remove(PathOf(kMemoryFileName));
     // The signal is sent once the kernel lists SIGTERM as caught.
     const CommandResult result = RunScript(R"sh("$0" "" NOSCREEN & id=$!
@@ -115,6 +122,30 @@ TEST_F(Program, RestartsItselfWithoutItsCommandLine) {
   ASSERT_TRUE(Eventually([&] { return Answers(other); }));
   Say(other, "$DIRAD,EXIT");
   EXPECT_EQ(program->Wait(std::chrono::seconds(30)), 0);
+}
+
+TEST_F(Program, KeepsAHostsWaypointsWhenTheDisplayOrTheTerminalGoes) {
+  const auto sendWaypoint = [this](const std::string& name) {
+    PseudoTerminal cable = PlugInDataPort("COM3:");
+    ASSERT_TRUE(Eventually([&] { return Answers(cable); }));
+    Say(cable, "$PQVWWPL,4916.450,N,00207.500,E,0000123,M," + name + ",,a");
+    Say(cable, "$PQVWCMD,WAY");
+    EXPECT_THAT(ReadUntil(cable, "PQVWCMD,END"), HasSubstr("," + name + ","));
+  };
+
+  std::optional<VirtualDesktop> desktop(std::in_place, 640, 480);
+  Result<ChildProcess> window = StartWithShell(R"(exec "$0" COM3)");
+  sendWaypoint("DISPLAY");
+  desktop.reset();
+  EXPECT_EQ(window->Wait(std::chrono::seconds(30)), 0);
+
+  Result<ChildProcess> terminal = StartWithShell(R"("$0" COM3 NOSCREEN &
+      until [ -e "$PLOTVISTA_HOME/closed" ]; do sleep 0.01; done; kill -HUP $!; wait $!)");
+  sendWaypoint("TERMINAL");
+  WriteText(Root() / "closed", "");
+  EXPECT_EQ(terminal->Wait(std::chrono::seconds(30)), 0);
+
+  WithStoredData([] { EXPECT_TRUE(FindWaypointByName("DISPLAY") && FindWaypointByName("TERMINAL")); });
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ struct DisplayEvent {
     KeyUp,
     PenDown,
     PenUp,
-    Close,  ///< the user closed the window
+    Close,  ///< the user closed the window, or the desktop has gone
   };
 
   Kind kind = Kind::Wake;

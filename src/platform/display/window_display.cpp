@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/code_page.h"
+#include "platform/display/x11_connection.h"
 
 namespace plotvista {
 namespace {
@@ -67,6 +68,7 @@ class WindowDisplay final : public Display {
   }
 
   ~WindowDisplay() override {
+    if (lost_) return;  // Taking leave of a server that has gone would end the process.
     if (window_) SDL_DestroyWindow(window_);
     SDL_Quit();
   }
@@ -87,6 +89,7 @@ class WindowDisplay final : public Display {
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, face_.Width() * scale,
                                face_.Height() * scale, SDL_WINDOW_RESIZABLE);
     if (!window_) return false;
+    WatchX11Connection(window_, lost_);
     SDL_SetWindowMinimumSize(window_, face_.Width(), face_.Height());
     SDL_StartTextInput();
     ShowFace();
@@ -101,6 +104,7 @@ class WindowDisplay final : public Display {
 
   DisplayEvent WaitEvent() override {
     while (events_.empty()) {
+      if (lost_) return {Kind::Close};
       const auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick_ - std::chrono::steady_clock::now());
       SDL_Event event;
       if (SDL_WaitEventTimeout(&event, static_cast<int>(std::max<std::int64_t>(wait.count(), 0)))) Translate(event);
@@ -199,6 +203,7 @@ class WindowDisplay final : public Display {
   }
 
   void ShowFace() {
+    if (lost_) return;
     SDL_Surface* const target = SDL_GetWindowSurface(window_);
     if (!target) return;
     const OwnedSdlSurface source(SDL_CreateRGBSurfaceWithFormatFrom(face_.Row(0).data(), face_.Width(), face_.Height(),
@@ -215,6 +220,7 @@ class WindowDisplay final : public Display {
   Keypad keypad_;
   Surface face_;  ///< the screen and the keypad as last shown
   SDL_Window* window_ = nullptr;
+  bool lost_ = false;  ///< the desktop has gone
   std::deque<DisplayEvent> events_;
   std::chrono::steady_clock::time_point nextTick_;
   const Keypad::Button* held_ = nullptr;

@@ -1,0 +1,11 @@
+#pragma once
+
+struct SDL_Window;
+
+namespace plotvista {
+
+/// Sets `lost` when the X server of the window goes away, where Xlib would otherwise end the process at once. Only the
+/// thread that uses the window touches it. Nothing happens on another kind of desktop: SDL then closes the window.
+void WatchX11Connection(SDL_Window* window, bool& lost);
+
+}  // namespace plotvista
