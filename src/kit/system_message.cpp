@@ -34,8 +34,6 @@ class SystemMessageBox final : public KitDialog {
 
 }  // namespace
 
-void ReportFailure(const Failure& failure) { std::cerr << "plotvista: " << failure.message << '\n'; }
-
 void ShowSystemMessage(std::string_view text, std::string_view caption) {
   std::cerr << Windows1252ToUtf8(caption) << ": " << Windows1252ToUtf8(text) << '\n';
   if (KitDesktop::Exists() && TheDesktop().HasUser()) TheDesktop().Add<SystemMessageBox>(text, caption).Execute();

@@ -2,12 +2,7 @@
 
 #include <string_view>
 
-#include "base/result.h"
-
 namespace plotvista {
-
-/// One line on standard error.
-void ReportFailure(const Failure& failure);
 
 /// For a failure that ends the program: writes it to standard error and, where there is a desktop with a user, shows it
 /// until it is confirmed.

@@ -4,6 +4,7 @@
 
 #include "base/result.h"
 #include "platform/beeper.h"
+#include "platform/failure_log.h"
 #include "platform/files/volumes.h"
 #include "platform/power.h"
 #include "platform/registry.h"
@@ -26,6 +27,7 @@ class Device {
   Result<void> Prepare();
 
  private:
+  FailureLog failures_;
   DeviceClock clock_;
   GpsTimeBase gpsTime_;
   Volumes volumes_;

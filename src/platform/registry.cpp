@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "platform/failure_log.h"
 #include "platform/files/file.h"
 
 namespace plotvista {
@@ -10,6 +11,9 @@ namespace {
 
 constexpr std::string_view kPortsKey = "Ports";
 constexpr std::string_view kActiveDriversKey = R"(Drivers\Active)";
+
+/// Some editors put it at the start of a file.
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
 constexpr std::string_view kNumberNames[] = {"ModeIndex", "Baud",        "Parity",       "DataBits",    "StopBits",
                                              "RadioBaud", "RadioParity", "RadioDataBit", "RadioStopBit"};
@@ -84,7 +88,8 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
   std::string_view key;
   if (text.ends_with('\n')) text.remove_suffix(1);
   for (const std::string_view raw : Split(text, '\n')) {
-    const std::string_view content = Trim(raw);
+    const bool isMarked = lines.empty() && raw.starts_with(kByteOrderMark);
+    const std::string_view content = Trim(isMarked ? raw.substr(kByteOrderMark.size()) : raw);
     Line line{.text = raw, .key = key};
     if (content.starts_with('[') && content.ends_with(']')) {
       line.key = key = Trim(content.substr(1, content.size() - 2));
@@ -100,6 +105,27 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
     lines.push_back(line);
   }
   return lines;
+}
+
+/// Why nothing will ever ask for what the line holds. That is no fault, as other programs may, but most likely a slip.
+std::optional<std::string> SlipIn(const Line& line) {
+  constexpr std::string_view kKeys[] = {kPortsKey, kActiveDriversKey, kDgpsConfigurationKey, kRadioConfigurationKey};
+  if (std::ranges::none_of(kKeys, [&](std::string_view key) { return SameKey(line.key, key); })) {
+    return "there is no section [" + std::string(line.key) + "]";
+  }
+  const bool namesPort = SameKey(line.key, kPortsKey) || SameKey(line.key, kActiveDriversKey);
+  const std::string port = ToUpper(line.name);
+  if (!namesPort || port == "GPS2:" || (port.starts_with("COM") && port.size() == 5)) return std::nullopt;
+  return std::string(line.name) + " is neither GPS2: nor one of COM1: to COM9:";
+}
+
+void ReportSlips(std::string_view text, const std::filesystem::path& file) {
+  int number = 0;
+  for (const Line& line : *Parse(text, file)) {
+    ++number;
+    const std::optional<std::string> slip = line.name.empty() ? std::nullopt : SlipIn(line);
+    if (slip) ReportFailureOnce({Format("%s:%d: %s", file.c_str(), number, slip->c_str())});
+  }
 }
 
 Result<std::string> ReadChecked(const std::filesystem::path& file) {
@@ -140,12 +166,17 @@ Result<void> Registry::Load() {
   const Result<std::string> text = ReadChecked(file_);
   if (!text) return text.Error();
   lastGoodText_ = *text;
+  ReportSlips(*text, file_);
   return {};
 }
 
 std::string Registry::GoodText() const {
   const std::lock_guard lock(mutex_);
-  if (const Result<std::string> text = ReadChecked(file_)) lastGoodText_ = *text;
+  if (const Result<std::string> text = ReadChecked(file_)) {
+    lastGoodText_ = *text;
+  } else {
+    ReportFailureOnce(text.Error());
+  }
   return lastGoodText_;
 }
 

@@ -2,7 +2,7 @@
 
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
-#include "kit/system_message.h"
+#include "platform/failure_log.h"
 
 namespace plotvista {
 namespace {

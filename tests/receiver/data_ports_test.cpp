@@ -42,7 +42,7 @@ TEST_F(PortDiscovery, TakesAllComPortsOrOnlyThoseInUse) {
 TEST_F(DataPortThreads, CorrectionsReachTheEngineOnlyFromTheirPortInASurveyMode) {
   PseudoTerminal com1 = PlugInDataPort("COM1:");
   PseudoTerminal com3 = PlugInDataPort("COM3:");
-  Configure("ComPort", "COM3:");
+  Configure("ComPort", "com3:");
   Configure("Baud", "38400");
   SetStatus(Status::SurveyModeFlag);
   link.Start();
@@ -84,6 +84,36 @@ TEST_F(DataPortThreads, PacketsAreReadApartFromLines) {
   EXPECT_FALSE(port->SetDataPortBaudCode(6) || port->SetDataPortBaudCode(-1));
   EXPECT_EQ(com3.BaudRate(), 115200);
   EXPECT_FALSE(TheDataPorts().Find("COM4:")->WriteDataPort(AsBytes("no device")));
+}
+
+TEST_F(DataPortThreads, EachFailureOfAPortIsToldOnce) {
+  const std::string com2 = "[Ports]\nCOM2: = " + PlugIn("COM2:").Path().native() + "\n";
+  const std::string active = "[Drivers\\Active]\nCOM2: = Drivers\\BuiltIn\\Serial\n";
+  const std::string corrections = "[Software\\Korvane\\DGPSConfiguration]\nModeIndex = 1\n";
+  const std::pair<std::string, std::string> cases[] = {
+      {"[Ports]", "registry.ini names no device for GPS2:"},
+      {"[Port]\nGPS2: = /dev/ttyS0", "registry.ini:2: there is no section [Port]"},
+      {"[Ports]\nGPS: = /dev/ttyS0", "registry.ini:2: GPS: is neither GPS2: nor"},
+      {"[Ports]\nGPS2: = /dev/absent", "cannot open GPS2: (/dev/absent): No such file"},
+      {"[Ports]\nGPS2: = \"/dev/ttyS0\"", "/\"/dev/ttyS0\"): No such file"},
+      {"[Ports]\nGPS2: = /dev/null", "GPS2: (/dev/null) is not a serial port"},
+      {active, "registry.ini names no device for COM2:"},
+      {"[Ports]\nCOM2: = /dev/absent\n" + active, "cannot open COM2: (/dev/absent): No such file"},
+      {com2 + active + corrections + "ComPort = COM2:\nBaud = 11520", ") to 11520 baud"},
+      {com2 + active + corrections + "ComPort = COM2", "ComPort in registry.ini is COM2, which is not a port under"},
+  };
+  for (const auto& [registry, message] : cases) {
+    test::WriteText(Root() / "registry.ini", "\xEF\xBB\xBF" + registry);
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(Registry::Instance().Load());
+    link.Start();
+    EXPECT_TRUE(rig.RunFor(5s));
+    link.Stop();
+    const std::string errors = testing::internal::GetCapturedStderr();
+    const std::size_t at = errors.find(message);
+    EXPECT_TRUE(at != std::string::npos && errors.find(message, at + 1) == std::string::npos) << message << "\n"
+                                                                                              << errors;
+  }
 }
 
 TEST_F(DataPortThreads, DataFlowsAgainAfterUnplugging) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "platform/failure_log.h"
 #include "platform/registry.h"
 
 namespace plotvista {
@@ -14,7 +15,12 @@ constexpr int kLastNmeaPort = 9;
 
 }  // namespace
 
-bool OpenNmeaComPort(std::string_view name) { return name != kLinkPortName && TheNmeaComPort().OpenOrAwait(name); }
+bool OpenNmeaComPort(std::string_view name) {
+  if (name == kLinkPortName) return false;
+  const Result<void> opened = TheNmeaComPort().OpenOrAwait(name);
+  if (!opened) ReportFailureOnce(opened.Error());
+  return static_cast<bool>(opened);
+}
 
 std::string ComPortName(int number) { return std::string(kComPrefix) + std::to_string(number) + ':'; }
 

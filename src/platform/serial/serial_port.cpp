@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+#include "platform/failure_log.h"
 #include "platform/registry.h"
 #include "platform/serial/terminal.h"
 
@@ -202,7 +204,14 @@ bool SerialPort::Configure(int baudRate, int parityCode, int stopBitsCode, int d
       stopBitsCode < 0 || SetStopBits(StopBits{toByte(stopBitsCode)}),
       dataBits < 0 || SetDataBits(dataBits),
   };
-  return IsOpen() && std::ranges::count(results, false) == 0;
+  if (std::ranges::count(results, false) == 0) return IsOpen();
+  const std::lock_guard lock(mutex_);
+  if (IsOpen()) {
+    const char* const kSettings = "cannot set %s to %d baud, parity %d, stop bits %d, data bits %d";
+    ReportFailureOnce(
+        {Format(kSettings, Describe(name_, device_).c_str(), baudRate, parityCode, stopBitsCode, dataBits)});
+  }
+  return false;
 }
 
 LineSettings SerialPort::Settings() const {
@@ -233,7 +242,9 @@ SerialPort::Line SerialPort::Connect() {
   const std::lock_guard lock(mutex_);
   if (!line_ && IsOpen()) {
     Result<Descriptor> terminal = OpenExclusively(name_, device_);
-    if (terminal && ApplyLineSettings(*terminal, settings_)) {
+    if (!terminal) {
+      ReportFailureOnce(terminal.Error());
+    } else if (ApplyLineSettings(*terminal, settings_)) {
       line_ = std::make_shared<OpenLine>(std::move(*terminal));
       ++reconnectionCount_;
     }

@@ -1,5 +1,6 @@
 #include "receiver/internal/internal_receiver_task.h"
 
+#include "platform/failure_log.h"
 #include "platform/time/gps_time_base.h"
 #include "receiver/internal/receiver_control.h"
 
@@ -31,17 +32,18 @@ int InternalReceiverTask::Run(std::stop_token stop) {
 
   LetLineSettle(port, input);
   SetGpsTimeBase(UtcToGps(GetSystemTimeAsGps()));  // The best there is until the receiver tells the time.
-  if (!control.Initialise()) return kNotInitialised;
+  control.Initialise();
 
-  reader.SetBeforeRead([&control] { control.Attend(); });
+  reader.SetBeforeRead([&control] { control.Attend(); });  // It also goes on looking for a receiver that is still off.
   reader.Run();
-  control.SendOutputsOff();
-  return kStopped;
+  return control.SendOutputsOff() ? kStopped : kNotInitialised;
 }
 
 bool InternalReceiverTask::OpenWhenPresent(SerialPort& port, const std::stop_token& stop) const {
   while (!stop.stop_requested()) {
-    if (port.Open(kReceiverPortName)) return true;
+    const Result<void> opened = port.Open(kReceiverPortName);
+    if (opened) return true;
+    ReportFailureOnce(opened.Error());
     clock_.Sleep(kOpenRetryInterval, stop);
   }
   return false;

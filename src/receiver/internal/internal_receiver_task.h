@@ -7,14 +7,14 @@
 
 namespace plotvista {
 
-/// The only user of "GPS2:". It opens the port as soon as that is there, brings the receiver up, and reads its messages
-/// until it is stopped.
+/// The only user of "GPS2:". It opens the port as soon as that is there, brings the receiver up whenever that is
+/// switched on, and reads its messages until it is stopped.
 class InternalReceiverTask final : public Runnable {
  public:
   // The results of `Run`.
   static constexpr int kStopped = 0;
   static constexpr int kNeverOpened = 666;
-  static constexpr int kNotInitialised = 777;  ///< the program then runs without a receiver
+  static constexpr int kNotInitialised = 777;  ///< there was no receiver, or it had gone
 
   InternalReceiverTask(EngineConnection& engine, RawDataSink& recorder, const Clock& clock)
       : engine_(engine), recorder_(recorder), clock_(clock) {}

@@ -1,5 +1,6 @@
 #include "receiver/ports/corrections_configuration.h"
 
+#include "base/text.h"
 #include "platform/registry.h"
 #include "platform/serial/serial_port.h"
 
@@ -11,7 +12,7 @@ CorrectionsConfiguration ReadCorrectionsConfiguration() {
   };
   return {
       .enabled = read("ModeIndex", 0) != 0,
-      .portName = ReadRegistryString(kDgpsConfigurationKey, "ComPort", kLinkPortName),
+      .portName = ToUpper(ReadRegistryString(kDgpsConfigurationKey, "ComPort", kLinkPortName)),
       .baudRate = read("Baud", 9600),
       .parityCode = read("Parity", 0),
       .stopBitsCode = read("StopBits", 0),

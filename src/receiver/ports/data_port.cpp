@@ -1,10 +1,16 @@
 #include "receiver/ports/data_port.h"
 
+#include "platform/failure_log.h"
+
 namespace plotvista {
 
 DataPort::DataPort(std::string name, PortKind kind, EngineConnection& engine)
     : name_(std::move(name)), input_(port_, kind, ring_, engine) {
-  if (port_.OpenOrAwait(name_)) thread_.emplace("input " + name_, input_);
+  if (const Result<void> opened = port_.OpenOrAwait(name_)) {
+    thread_.emplace("input " + name_, input_);
+  } else {
+    ReportFailureOnce(opened.Error());
+  }
 }
 
 void DataPort::Close() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/failure_log.h"
 #include "platform/registry.h"
 #include "receiver/ports/corrections_configuration.h"
 
@@ -38,6 +39,10 @@ void DataPortTable::StartDataPortTasks() {
       Configure(port, corrections);
       port.SetCarriesCorrections(true);
     }
+  }
+  if (corrections.enabled && std::ranges::count(ports, corrections.portName, &DataPort::Name) == 0) {
+    ReportFailureOnce({"no corrections: ComPort in registry.ini is " + corrections.portName +
+                       R"(, which is not a port under [Drivers\Active])"});
   }
   ReplacePorts(std::move(ports));
 }
