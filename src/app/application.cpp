@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "core/navigate/clear_memory.h"
 #include "jobs/register_jobs.h"
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"

@@ -1,7 +1,6 @@
 // Where data is stored, and the commands that clear it.
 
 #include "core/navigate/clear_memory.h"
-#include "core/store/track_log.h"
 #include "jobs/logging/job_store.h"
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"

@@ -2,10 +2,10 @@
 
 #include "base/measures.h"
 #include "base/text.h"
+#include "core/navigate/clear_memory.h"
 #include "core/navigate/simulator.h"
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
-#include "core/store/track_log.h"
 #include "core/values/headings.h"
 #include "core/values/units.h"
 #include "setup/setup_pages.h"

@@ -74,7 +74,7 @@ bool StartTrackBack(bool backward) {
     StartFromOldest(points, track.front().Position());
   }
 
-  SuspendTrackRecording();
+  SuspendTrackRecording(TrackPause::TrackBack);
   CancelGoTo();
   ClearNavigationTarget();
   ReleaseLegEnds();
@@ -89,7 +89,7 @@ void ResetTrackBack() {
   const Lock lock = LockGlobalData();
   State().points.clear();
   State().arrived = false;
-  ResumeTrackRecording();
+  ResumeTrackRecording(TrackPause::TrackBack);
   WriteSettings(setting::TrackBackPoint, 0);
   ReleaseLegEnds();
   InvalidateNavigationData();

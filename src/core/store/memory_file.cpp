@@ -59,7 +59,7 @@ Result<bool> StartDataStores(const std::function<void()>& applyLanguage) {
 
   Settings::Instance().CheckSettingsBlock(regions[Region::Settings]);
   applyLanguage();
-  ResumeTrackRecording();  // Track-back does not outlive the run
+  ResumeTrackRecording({TrackPause::TrackBack, TrackPause::FeatureLogging});  // Neither outlives the run
   CheckFixStore(regions[Region::CurrentFix]);
   CheckTrackLog(regions[Region::TrackLog]);
   CheckWaypointAndRouteStore(regions);

@@ -6,7 +6,6 @@
 #include "base/measures.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/fix_store.h"
-#include "core/store/map_link.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "core/store/word_check.h"
@@ -168,17 +167,19 @@ void FinishTrackRecording() {
   }
 }
 
-void SuspendTrackRecording() {
+void SuspendTrackRecording(TrackPause pause) {
   const Lock lock = LockGlobalData();
+  Log().pauses.Set(pause);
   const TrackMode mode = ReadSettings(setting::TrackMode);
   if (mode == TrackMode::Off) return;
   WriteSettings(setting::TrackModeSaved, mode);
   WriteSettings(setting::TrackMode, TrackMode::Off);
 }
 
-void ResumeTrackRecording() {
+void ResumeTrackRecording(Flags<TrackPause> ended) {
   const Lock lock = LockGlobalData();
-  if (ReadSettings(setting::TrackMode) == TrackMode::Off) {
+  Log().pauses.Clear(ended);
+  if (Log().pauses.Empty() && ReadSettings(setting::TrackMode) == TrackMode::Off) {
     WriteSettings(setting::TrackMode, ReadSettings(setting::TrackModeSaved));
   }
 }
@@ -186,11 +187,6 @@ void ResumeTrackRecording() {
 void ClearTrackLog() {
   const Lock lock = LockGlobalData();
   Log().extent = {};
-}
-
-void ClearTrackLogAndRedraw() {
-  ClearTrackLog();
-  NotifyMap(MapChange::Content);
 }
 
 float GetTrackRecordingInterval() {

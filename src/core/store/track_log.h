@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/flags.h"
 #include "base/singleton.h"
 #include "core/geodesy/mercator.h"
 #include "core/store/bend_detector.h"
@@ -46,12 +47,15 @@ void AppendTrackPoint(const FixRecord& fix);
 /// At exit: the automatic modes wait for a bend, so the straight stretch since the last one is recorded now.
 void FinishTrackRecording();
 
-/// Switches recording off, and on again in the mode it had.
-void SuspendTrackRecording();
-void ResumeTrackRecording();
+/// For whom recording pauses.
+enum class TrackPause : std::uint8_t { TrackBack = 1, FeatureLogging = 2 };
+
+/// Switches recording off. The user's choice waits in `setting::TrackModeSaved`, so a save keeps it.
+void SuspendTrackRecording(TrackPause pause);
+/// Goes on in the mode that the user chose last, once nobody has it pause any more.
+void ResumeTrackRecording(Flags<TrackPause> ended);
 
 void ClearTrackLog();
-void ClearTrackLogAndRedraw();
 
 /// The least distance between points in the current mode, metres; 0 when recording is off.
 float GetTrackRecordingInterval();
@@ -66,6 +70,7 @@ struct TrackLog : Singleton<TrackLog> {
 
   std::array<TrackPoint, kTrackCapacity> ring;
   TrackExtent extent;
+  Flags<TrackPause> pauses;
 
   // The automatic modes
   bool recordedInThisRun = false;

@@ -21,14 +21,17 @@ struct VertexBox {
   void Include(JobVertex vertex);
 };
 
-/// Where a feature lies: a point, or a line or area in one or more parts. Each part starts on the last vertex of the
-/// one before, and carries the length and area of the feature so far.
+/// Where a feature lies: a point, or a line or area in one or more parts. A part that continues the one before starts
+/// on its last vertex, and carries the length and area of the feature so far. Jobs from elsewhere may have separate
+/// parts.
 class FeatureGeometry {
  public:
   struct Part {
     std::vector<JobVertex> vertices;
     double length = 0;  ///< Metres; an area's perimeter once it is closed.
     double area = 0;    ///< Square metres, signed.
+
+    bool operator==(const Part&) const = default;
   };
 
   /// A line or area of one part.

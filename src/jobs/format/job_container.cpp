@@ -17,6 +17,11 @@ FeatureIndexEntry* FeatureIndex::Find(std::optional<FeatureId> id) {
   return found != entries_.end() && found->id == *id ? &*found : nullptr;
 }
 
+FeatureMarker JobContainer::MarkerOf(const FeatureIndexEntry& feature) const {
+  const int typeWord = feature.typeIndex | (feature.updated ? FeatureMarker::kUpdated : 0);
+  return {static_cast<std::uint16_t>(features.FindFeatureEntry(feature)), static_cast<std::uint16_t>(typeWord)};
+}
+
 void JobContainer::ReserveFeatures(int count) {
   const int wanted = std::min(features.Count() + count, FeatureIndex::kMostFeatures);
   if (wanted <= featureCapacity) return;

@@ -74,6 +74,8 @@ struct JobContainer {
   std::uint64_t jobMemoryCount = 0;  ///< See job_memory.h.
 
   const FeatureType& TypeOf(const FeatureIndexEntry& feature) const { return types[feature.typeIndex]; }
+  /// The records that follow it in the file belong to that feature.
+  FeatureMarker MarkerOf(const FeatureIndexEntry& feature) const;
 
   /// Makes sure of room for `count` more features, as far as their numbers reach.
   void ReserveFeatures(int count);

@@ -10,13 +10,20 @@
 namespace plotvista {
 namespace {
 
+/// Whether writing stopped between two parts of an outline. An edit adds to the last part alone, so those before it are
+/// written as they were.
+bool IsCutShort(const FeatureGeometry& written, const FeatureGeometry& before) {
+  return written.GetKind() == before.GetKind() && written.Parts().size() < before.Parts().size() &&
+         std::ranges::equal(written.Parts(), std::span(before.Parts()).first(written.Parts().size()));
+}
+
 /// Builds a container from a file's records.
 ///
 /// A marker that names an existing feature announces that it is written anew. What it had is kept until the new records
 /// are whole, so that an edit that was interrupted leaves the feature as it was.
 class Replay {
  public:
-  explicit Replay(JobContainer& job) : job_(job) {}
+  explicit Replay(LoadedJob& loaded) : job_(loaded.container), interruptedEdits_(loaded.interruptedEdits) {}
 
   void Take(JobRecord record, std::uint64_t position) {
     if (std::optional<AttributeDef> definition = FromRecord<AttributeDef>(record)) {
@@ -32,9 +39,11 @@ class Replay {
   void EndOfWriting() {
     for (Level& level : levels_) {
       FeatureIndexEntry* const feature = job_.features.Find(level.feature);
-      if (feature && level.replaced && feature->geometry->Parts().size() < level.replaced->Parts().size()) {
+      if (feature && level.replaced && IsCutShort(*feature->geometry, *level.replaced)) {
         feature->geometry = std::move(level.replaced);
+        level.hasNewGeometry = false;
       }
+      NoteWhetherWhole(level);
       level.replaced.reset();
     }
   }
@@ -47,6 +56,16 @@ class Replay {
     std::uint64_t valuePosition = 0;
     std::size_t valueCount = 0;
   };
+
+  /// Compares what the feature has with what was written since its marker.
+  void NoteWhetherWhole(const Level& level) {
+    const FeatureIndexEntry* const feature = job_.features.Find(level.feature);
+    if (!feature) return;
+    std::erase(interruptedEdits_, feature->id);
+    if (feature->geometry.has_value() != level.hasNewGeometry || feature->valuePosition != level.valuePosition) {
+      interruptedEdits_.push_back(feature->id);
+    }
+  }
 
   FeatureIndexEntry* CurrentFeature() { return job_.features.Find(level_->feature); }
 
@@ -87,6 +106,7 @@ class Replay {
     FeatureIndex& features = job_.features;
     const int previous = std::exchange(lastMarkerNumber_, marker.number);
     const int typeIndex = marker.typeWord & ~FeatureMarker::kUpdated;
+    NoteWhetherWhole(*level_);
     *level_ = {};
     if (marker.number == FeatureMarker::kDeleteLast) {
       if (previous < features.Count()) features.Remove(previous);
@@ -139,6 +159,7 @@ class Replay {
   }
 
   JobContainer& job_;
+  std::vector<FeatureId>& interruptedEdits_;
   std::array<Level, 2> levels_;
   Level* level_ = levels_.data();
   int lastMarkerNumber_ = FeatureMarker::kDeleteLast;
@@ -178,7 +199,7 @@ std::optional<LoadedJob> ReadJob(ByteSpan file) {
   in.Skip(2 * sizeof(std::uint16_t));  // The counts of types and features when the file was made.
   if (!in.Ok()) return std::nullopt;
 
-  Replay replay(job);
+  Replay replay(loaded);
   std::size_t end = in.Position();
   while (std::optional<JobRecord> record = ReadJobRecord(in, file)) {
     replay.Take(std::move(*record), std::exchange(end, in.Position()));

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "jobs/format/job_container.h"
 
@@ -12,6 +13,9 @@ struct LoadedJob {
   /// Where more can be appended: the end of the last whole record. Nothing when there is damage with more behind it,
   /// which appending would either bury or destroy.
   std::optional<std::uint64_t> appendPosition;
+  /// Features that keep what they had, as their last edit was interrupted. Other readers of the file take such an edit
+  /// for the whole feature, until it is written anew.
+  std::vector<FeatureId> interruptedEdits;
 };
 
 /// Replays a job or library file up to its end or its first bad record. Nothing for a file that has no valid header or

@@ -20,6 +20,14 @@ bool JobFile::OpenForAppend() {
   return true;
 }
 
+void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values) {
+  feature.valuePosition = stream->Position();
+  for (const AttributeValue& value : values) stream->Write(ToRecord(value));
+  stream->Write(SkippedBlockRecord{});
+  if (!feature.geometry) return;
+  for (JobRecord& part : feature.geometry->ToRecords()) stream->Write(std::move(part));
+}
+
 AttributeValues JobFile::LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const {
   Bytes bytes;
   const Result<File> file = OpenFileOnVolume(name, volume);

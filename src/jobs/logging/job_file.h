@@ -21,6 +21,9 @@ struct JobFile {
   /// Cuts off a record that was left unfinished. It never creates a file.
   bool OpenForAppend();
 
+  /// The values and the geometry of the feature whose marker was written last. The file must be open for appending.
+  void WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values);
+
   /// One value for each attribute of the feature's type, with the default where the file has none.
   AttributeValues LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const;
 

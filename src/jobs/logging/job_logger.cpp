@@ -6,6 +6,7 @@
 #include "core/alarms/alarms.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
+#include "core/store/track_log.h"
 #include "jobs/format/job_memory.h"
 #include "platform/beeper.h"
 #include "platform/threads/locks.h"
@@ -101,7 +102,7 @@ void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues v
   const Offsets offsets{.point = {.vertical = vertical},
                         .line = {.side = Slot().offsets.line.side, .vertical = vertical}};
   Slot() = {.feature = feature.id, .offsets = offsets, .values = std::move(values)};
-  WriteMarker(feature);
+  file_.stream->Write(job_.MarkerOf(feature));
 }
 
 bool JobLogger::StartLogging() {
@@ -112,8 +113,7 @@ bool JobLogger::StartLogging() {
   if (!feature || full_) return false;
 
   // The feature is the record of this walk; the track would only draw over it.
-  WriteSettings(setting::TrackModeSaved, TrackMode::Off);
-  WriteSettings(setting::TrackMode, TrackMode::Off);
+  SuspendTrackRecording(TrackPause::FeatureLogging);
 
   LoggingSlot& slot = Slot();
   slot.start = GetGpsTimeFloat();
@@ -217,8 +217,7 @@ void JobLogger::FinishFeature() {
   if (feature->geometry && feature->geometry->GetKind() == FeatureShape::Area && slot.accumulator) {
     CloseArea(*feature->geometry, *slot.accumulator);
   }
-  WriteFeatureValues(*feature, slot.values);
-  WriteGeometry(*feature);
+  file_.WriteFeature(*feature, slot.values);
 
   slot.feature.reset();
   slot.accumulator.reset();
@@ -226,7 +225,7 @@ void JobLogger::FinishFeature() {
   if (IsNested()) {
     level_ = 0;
     backFromNested_ = true;
-    if (const FeatureIndexEntry* outer = Current()) WriteMarker(*outer);
+    if (const FeatureIndexEntry* outer = Current()) file_.stream->Write(job_.MarkerOf(*outer));
   }
 }
 
@@ -268,32 +267,13 @@ std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex ver
   FeatureIndexEntry& feature = job_.features.Append(typeIndex);
   feature.geometry.emplace(vertex);
   job_.jobMemoryCount += job_memory::kPoint;
-  WriteMarker(feature);
-  WriteFeatureValues(feature, DefaultValues(job_.types[typeIndex].attributes));
-  WriteGeometry(feature);
+  file_.stream->Write(job_.MarkerOf(feature));
+  file_.WriteFeature(feature, DefaultValues(job_.types[typeIndex].attributes));
   return feature.id;
 }
 
 void JobLogger::StorePlannedPoints() {
   if (file_.stream && !file_.stream->Flush()) CheckSpace(false);
-}
-
-void JobLogger::WriteMarker(const FeatureIndexEntry& feature) {
-  const int typeWord = feature.typeIndex | (feature.updated ? FeatureMarker::kUpdated : 0);
-  file_.stream->Write(FeatureMarker{static_cast<std::uint16_t>(job_.features.FindFeatureEntry(feature)),
-                                    static_cast<std::uint16_t>(typeWord)});
-}
-
-void JobLogger::WriteFeatureValues(FeatureIndexEntry& feature, const AttributeValues& values) {
-  JobStream& stream = *file_.stream;
-  feature.valuePosition = stream.Position();
-  for (const AttributeValue& value : values) stream.Write(ToRecord(value));
-  stream.Write(SkippedBlockRecord{});
-}
-
-void JobLogger::WriteGeometry(const FeatureIndexEntry& feature) {
-  if (!feature.geometry) return;
-  for (JobRecord& part : feature.geometry->ToRecords()) file_.stream->Write(std::move(part));
 }
 
 bool JobLogger::CheckSpace(bool forNewFeature) {

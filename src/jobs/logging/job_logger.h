@@ -98,9 +98,6 @@ class JobLogger {
   void ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex);
   /// Ends the current feature, whose records are then still to be flushed.
   void FinishFeature();
-  void WriteMarker(const FeatureIndexEntry& feature);
-  void WriteFeatureValues(FeatureIndexEntry& feature, const AttributeValues& values);
-  void WriteGeometry(const FeatureIndexEntry& feature);
 
   JobContainer& job_;
   JobFile& file_;

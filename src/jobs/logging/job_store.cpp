@@ -1,9 +1,12 @@
 #include "jobs/logging/job_store.h"
 
+#include <tuple>
+
 #include "base/text.h"
 #include "core/alarms/alarms.h"
 #include "core/store/settings.h"
 #include "core/store/storage_volume.h"
+#include "core/store/track_log.h"
 #include "jobs/format/job_reader.h"
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"
@@ -22,6 +25,20 @@ std::string FileNameOf(std::string_view jobName, std::string_view extension) {
 std::optional<LoadedJob> LoadFromFile(std::string_view fileName, Volume volume) {
   const Result<Bytes> bytes = VolumeFolder(volume).Read(fileName);
   return bytes ? ReadJob(*bytes) : std::nullopt;
+}
+
+/// Writes those features as they are. What fails is left for the next time the job is opened.
+void WriteAnew(std::span<const FeatureId> ids, JobContainer& job, JobFile file) {
+  if (!file.OpenForAppend()) return;
+  file.stream->Write(JobModeRecord{job.mode});
+  for (const FeatureId id : ids) {
+    FeatureIndexEntry* const feature = job.features.Find(id);
+    if (!feature) continue;
+    const AttributeValues values = file.LoadFeatureValues(*feature, job.TypeOf(*feature));
+    file.stream->Write(job.MarkerOf(*feature));
+    file.WriteFeature(*feature, values);
+  }
+  std::ignore = file.stream->Flush();
 }
 
 }  // namespace
@@ -64,6 +81,11 @@ JobOutcome JobStore::OpenJob(std::string_view fileName) {
   CloseJob();
   const Volume volume = GetStorageVolume();
   std::optional<LoadedJob> loaded = LoadFromFile(fileName, volume);
+  if (loaded && !loaded->interruptedEdits.empty()) {
+    WriteAnew(loaded->interruptedEdits, loaded->container,
+              {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});
+    loaded = LoadFromFile(fileName, volume);
+  }
   if (!loaded) return JobOutcome::CannotRead;
   Adopt(BaseNameOf(fileName), std::move(loaded->container),
         {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});
@@ -74,8 +96,6 @@ JobOutcome JobStore::OpenJob(std::string_view fileName) {
 void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file) {
   const Lock lock = LockGlobalData();
   job_ = std::make_unique<ActiveJob>(std::string(name), std::move(container), std::move(file), surroundings_);
-  trackMode_ = ReadSettings(setting::TrackMode);
-  trackModeSaved_ = ReadSettings(setting::TrackModeSaved);
   UpdateLoggingMemoryLowAlarm(false);
   UpdateLoggingMemoryFullAlarm(false);
 }
@@ -114,8 +134,7 @@ bool JobStore::CloseJob() {
     job_.reset();
   }
   surroundings_.StopRawDataSession();
-  WriteSettings(setting::TrackMode, trackMode_);
-  WriteSettings(setting::TrackModeSaved, trackModeSaved_);
+  ResumeTrackRecording(TrackPause::FeatureLogging);
   return stored;
 }
 

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "base/singleton.h"
-#include "core/store/setting_values.h"
 #include "jobs/logging/grid_navigator.h"
 
 namespace plotvista {
@@ -72,9 +71,6 @@ class JobStore : public Singleton<JobStore> {
 
   JobSurroundings& surroundings_;
   std::unique_ptr<ActiveJob> job_;
-  /// Logging switches the track off; closing the job puts these back.
-  TrackMode trackMode_{};
-  TrackMode trackModeSaved_{};
 };
 
 /// Only while a job is open.

@@ -52,14 +52,14 @@ int LineWidthOf(const FeatureType& type) {
 
 void DrawFeatureGeometry(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
                          const GridProjection& projection) {
-  std::vector<Point> pixels;
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
+    std::vector<Point> pixels;
     for (const JobVertex vertex : part.vertices) {
       const Point pixel = PixelOf(vertex, projection);
       if (pixels.empty() || pixel != pixels.back()) pixels.push_back(pixel);
     }
+    painter.DrawCasedPolyline(pixels, {LineWidthOf(type), ColourOf(type), ColourOf(type)});
   }
-  painter.DrawCasedPolyline(pixels, {LineWidthOf(type), ColourOf(type), ColourOf(type)});
 }
 
 void DrawFeatureLabel(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,

@@ -6,7 +6,6 @@
 #include "core/store/fix_store.h"
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
-#include "core/store/track_log.h"
 #include "core/text/number_parse.h"
 #include "receiver/host/receiver_commands.h"
 #include "receiver/host/receiver_queries.h"

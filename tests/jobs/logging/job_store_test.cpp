@@ -54,6 +54,39 @@ TEST_F(JobStoreTest, AFileCutAtAnyByteKeepsWhatWasCompleted) {
   EXPECT_EQ(InTheOffice().at(2).parts, 1);
 }
 
+TEST_F(JobStoreTest, AllReadersAgreeOnTheLastWholeEditOfARoadInParts) {
+  const std::vector<JobVertex> first{{0, 0}, {0, 9}}, second{{5, 0}, {5, 9}}, other{{7, 0}, {7, 9}};
+  store_.CloseJob();
+  Bytes file = ReadBytes(PathOf("JOB1.QPJ"));
+  const auto write = [&file](const std::vector<std::vector<JobVertex>>& parts) {
+    WriteJobRecord(FeatureMarker{0, kRoad}, file);
+    for (const JobRecord& value : {JobRecord(TextValue{"Coast Road"}), {MenuValue{1}}, {NumericValue{2}}}) {
+      WriteJobRecord(value, file);
+    }
+    WriteJobRecord(SkippedBlockRecord{}, file);
+    for (const std::vector<JobVertex>& part : parts) WriteJobRecord(LineVerticesRecord{.vertices = part}, file);
+  };
+  write({first, second});
+  const Bytes before = file;
+
+  struct Edit {
+    std::vector<std::vector<JobVertex>> written;
+    std::size_t parts;
+  };
+  for (const Edit& edit : {Edit{{other}, 1}, {{first}, 2}, {{first, second, other}, 3}, {{}, 2}}) {
+    SCOPED_TRACE(edit.written.size());
+    file = before;
+    write(edit.written);
+    WriteBytes(PathOf("JOB1.QPJ"), file);
+    Reopen();
+    EXPECT_EQ(Feature(0).geometry->Parts().size(), edit.parts);
+    LogLight(1, 1);
+    EXPECT_EQ(InTheOffice().at(0).parts, static_cast<int>(edit.parts));
+    EXPECT_THAT(InTheOffice().at(0).values, testing::ElementsAre("Coast Road", "1", "2"));
+    store_.CloseJob();
+  }
+}
+
 TEST_F(JobStoreTest, DamageBeforeCompletedFeaturesIsNeverCutOff) {
   LogLight(1, 1);
   const std::size_t firstDone = std::filesystem::file_size(PathOf("JOB1.QPJ"));

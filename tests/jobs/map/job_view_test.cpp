@@ -70,6 +70,16 @@ TEST_F(JobOnMapTest, FeaturesAreDrawnAndPickedHoweverTheMapIsTurned) {
   EXPECT_EQ(Pick(At(-45, -30)), std::nullopt);
 }
 
+TEST_F(JobOnMapTest, SeparatePartsAreDrawnApart) {
+  const FeatureId road = Put(kRoad, {At(-60, -60), At(-60, 60)});
+  Job().container.features.Find(road)->geometry->AddPart({{ToJobVertex(At(60, 60)), ToJobVertex(At(60, -60))}});
+  screen.Open<MapPage>();
+  screen.Refresh();
+  const Colour roadColour = kPalette[FeatureTypeRecord().colour];
+  EXPECT_TRUE(ShowsColourNear(roadColour, PixelOf(At(-60, 0))) && ShowsColourNear(roadColour, PixelOf(At(60, 0))));
+  EXPECT_FALSE(ShowsColourNear(roadColour, PixelOf(At(0, 60))));
+}
+
 TEST_F(JobOnMapTest, APointIsPickedBeforeANearerLine) {
   const FeatureId light = Put(kLight, {At(0, 0)});
   const LatLon beside = view->World().ScreenToGeographic(view->World().GeographicToScreen(At(0, 0)) + Point{3, 0});

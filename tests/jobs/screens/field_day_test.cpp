@@ -87,6 +87,31 @@ class FieldDayTest : public JobAppTest {
     Screen().ExpectTexts({"Perimeter: 0.140 km", "sq. meters"});
     Button("Done");
   }
+
+  /// "Soil dpth", two points by two, 40 m apart. The first is being logged then.
+  void PlanAGrid() {
+    Row("Soil dpth");
+    FillIn({"0040", "000", "002", "000"});
+    Button("OK");
+    Screen().ExpectTexts({"columns"});
+    Screen().Press({Key::Enter, Key::Up, Key::Up, Key::Up});
+    FillIn({"002"});
+    Button("OK");
+  }
+
+  /// The program is killed and started again, and goes on with the job. Gives what the office finds in the end.
+  std::vector<OfficeFeature> KillAndLogOneMore() {
+    Kill();
+    StartAtPage(PageId::Map);
+    WalkTo(0, 0);
+    OpenJob();
+    Menu("New Feature");
+    Row("Str Light");
+    WalkTo(5, 5);
+    Button("Done");
+    Menu("Close Job");
+    return InTheOffice();
+  }
 };
 
 TEST_F(FieldDayTest, AJobIsLoggedRestartedEditedAndAddedTo) {
@@ -146,6 +171,35 @@ TEST_F(FieldDayTest, AJobIsLoggedRestartedEditedAndAddedTo) {
   EXPECT_THAT(features[5].vertices, ElementsAre(VertexAt(6, 9)));
 }
 
+TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
+  WalkTo(0, 0);
+  NewJob();
+  LogStreetLight();
+  Screen().Press(Key::NextPage);
+  PointAt(0, -30);
+  Screen().Press(Key::Enter);
+  Button("Edit");
+  Row("# of bulbs 3");
+  TypeAndEnter("4");
+
+  const std::vector<OfficeFeature> features = KillAndLogOneMore();
+  ASSERT_THAT(features, SizeIs(2));
+  EXPECT_THAT(features[0].values, ElementsAre("2", "3", "12 High St"));
+  EXPECT_THAT(features[0].vertices, ElementsAre(VertexAt(0, -30)));
+}
+
+TEST_F(FieldDayTest, AGridPointThatIsBeingLoggedAtAKillStaysInItsPlace) {
+  WalkTo(0, 0);
+  NewJob();
+  PlanAGrid();
+  WalkTo(1, 1);
+
+  const std::vector<OfficeFeature> features = KillAndLogOneMore();
+  ASSERT_THAT(features, SizeIs(5));
+  EXPECT_THAT(features[0].values, ElementsAre("0"));
+  EXPECT_THAT(features[0].vertices, ElementsAre(VertexAt(0, 0)));
+}
+
 TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
   Menu("Setup");
   Screen().Choose("Alarms");
@@ -155,13 +209,7 @@ TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
   Screen().Advance(std::chrono::seconds(16));
   WalkTo(0, 0);
   NewJob();
-  Row("Soil dpth");
-  FillIn({"0040", "000", "002", "000"});
-  Button("OK");
-  Screen().ExpectTexts({"columns"});
-  Screen().Press({Key::Enter, Key::Up, Key::Up, Key::Up});
-  FillIn({"002"});
-  Button("OK");
+  PlanAGrid();
 
   const std::pair<int, int> walk[] = {{0, 0}, {0, 40}, {40, 40}, {40, 0}};
   for (int point = 0; point < 4; ++point) {

@@ -43,4 +43,14 @@ Application::Outcome TestApp::Exit() {
   return outcome_;
 }
 
+void TestApp::Kill() {
+  namespace fs = std::filesystem;
+  constexpr auto kWholeTree = fs::copy_options::recursive | fs::copy_options::overwrite_existing;
+  const TempFolder asTheyAre;
+  fs::copy(Root(), asTheyAre.Path(), kWholeTree);
+  Exit();
+  for (const fs::directory_entry& entry : fs::directory_iterator(Root())) fs::remove_all(entry.path());
+  fs::copy(asTheyAre.Path(), Root(), kWholeTree);
+}
+
 }  // namespace plotvista::test

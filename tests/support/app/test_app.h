@@ -29,6 +29,8 @@ class TestApp : public TestDevice {
 
   /// Closes the window if need be, and tells how the last run ended.
   Application::Outcome Exit();
+  /// As a flat battery ends it: the next start finds the files as they are now.
+  void Kill();
 
   /// Called on the GUI thread between the application's construction and its start-up.
   std::function<void(Application&)> beforeStart;
