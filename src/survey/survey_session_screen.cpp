@@ -130,7 +130,10 @@ void SurveySessionScreen::ChooseTarget() {
   if (waypoints.empty()) return ShowError(TextId::NoWaypointsOrRoutes);
 
   TheDesktop().Add<ChoiceList>(TextId::StakeoutTo, waypoints, present.value_or(waypoints.front().id), [this](int slot) {
-    if (slot != GetTargetWaypoint() && !GoToWaypoint(slot)) return ShowError(TextId::PositionFixNotComputed);
+    // Not left to a route or a track-back, which would go on to its next point on arrival.
+    const std::optional<NavigationLeg> goTo = GetGoToLeg();
+    const bool isUnderWay = goTo && goTo->to.slot == slot;
+    if (!isUnderWay && !GoToWaypoint(slot)) return ShowError(TextId::PositionFixNotComputed);
     OpenStakeoutCompass([this] { Log(); }, AutoSwitch::On);
   });
 }

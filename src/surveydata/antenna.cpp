@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/store/fix_store.h"
 #include "core/store/settings.h"
 
 namespace plotvista {
@@ -63,6 +64,11 @@ AntennaSetup ReadAntennaSetup() {
           ReadSettings(setting::AntennaHeight),
           {ReadSettings(setting::AntennaRadius), ReadSettings(setting::AntennaPhaseCenterOffset),
            ReadSettings(setting::AntennaShmpOffset)}};
+}
+
+GeodeticPosition GroundBelow(const FixRecord& fix) {
+  const double antennaHeight = IsExternalAntennaConnected() ? ComputeAntennaVerticalHeight() : 0;
+  return {fix.position, static_cast<float>(fix.height - antennaHeight)};
 }
 
 GeodeticPosition AntennaPositionOver(const GeodeticPosition& mark) {

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "core/geodesy/position.h"
+#include "core/store/fix_record.h"
 #include "core/store/setting_values.h"
 
 // The external antenna and its height above the mark. Metres.
@@ -49,6 +50,8 @@ AntennaSetup ReadAntennaSetup();
 
 inline double ComputeAntennaVerticalHeight() { return ReadAntennaSetup().VerticalHeight(); }
 
+/// The ground below the external antenna. A unit without one is taken to lie on the ground itself.
+GeodeticPosition GroundBelow(const FixRecord& fix);
 /// Where the phase centre is when the antenna stands over `mark` as the settings say.
 GeodeticPosition AntennaPositionOver(const GeodeticPosition& mark);
 

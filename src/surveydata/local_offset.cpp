@@ -26,7 +26,7 @@ std::optional<LocalOffset> ComputeStakeoutOffset() {
 
   const Ecef way = GeodeticToEcef({target->position, fix->height}) - GeodeticToEcef({fix->position, fix->height});
   LocalOffset offset = EcefDeltaToLocal(way, fix->position);
-  offset.up = target->altitude - fix->height + (IsExternalAntennaConnected() ? ComputeAntennaVerticalHeight() : 0);
+  offset.up = target->altitude - fix->height + ComputeAntennaVerticalHeight();
   return offset;
 }
 

@@ -17,13 +17,6 @@ namespace {
 
 constexpr std::size_t kStatusLength = 20;
 
-/// On the display's datum.
-GeodeticPosition PositionOfMark(const FixRecord& fix, PositionDisplay display) {
-  GeodeticPosition position = ToDisplayDatum({fix.position, fix.height}, display);
-  if (IsExternalAntennaConnected()) position.height -= static_cast<float>(ComputeAntennaVerticalHeight());
-  return position;
-}
-
 /// What matters more than that the position is being averaged.
 std::optional<TextId> OverridingStatus() {
   if (HasStatus(Status::SimulatorRunning)) return TextId::Simulate;
@@ -67,7 +60,8 @@ void ShownPosition::Update(PositionDisplay display) {
   const CoordinateSystem coordinates = ReadCoordinateSystem(display);
   const GridOrigin origin = GetGridOrigin(coordinates);
   const std::optional<FixRecord> fix = GetCurrentFix();
-  const GeodeticPosition position = fix ? PositionOfMark(*fix, display) : GeodeticPosition{origin.position};
+  const GeodeticPosition position =
+      fix ? ToDisplayDatum(GroundBelow(*fix), display) : GeodeticPosition{origin.position};
   lines = FormatPosition(position.latLon, coordinates).value_or(lines);
   altitude = TrimLeft(FormatAltitude(position.height));
   system = std::string(coordinates.datum.name.View()) + "  " + std::string(origin.name);

@@ -10,6 +10,7 @@
 #include "platform/time/gps_time_base.h"
 #include "shell/save_stores.h"
 #include "shell/screens.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
@@ -55,7 +56,9 @@ bool StoreMessage(int slot, std::string_view message) {
 PendingWaypoint PendingWaypoint::FromFix(std::optional<LatLon> place) {
   const std::optional<FixRecord> fix = GetCurrentFix();
   PendingWaypoint waypoint = AtDefaultPosition();
-  if (place || fix) waypoint.position = ToDisplayDatum({place ? *place : fix->position, fix ? fix->height : 0});
+  GeodeticPosition ground = fix ? GroundBelow(*fix) : GeodeticPosition();
+  if (place) ground.latLon = *place;
+  if (place || fix) waypoint.position = ToDisplayDatum(ground);
   if (!place) waypoint.source = JudgeCurrentFix();
   return waypoint;
 }

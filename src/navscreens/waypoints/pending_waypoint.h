@@ -11,7 +11,7 @@ namespace plotvista {
 struct PendingWaypoint {
   enum class Source { NoFix, TwoDFix, Reliable };
 
-  /// At the current fix, however old; or at `place`, with the fix's height.
+  /// On the ground below the current fix, however old; or at `place`, at the height of that ground.
   static PendingWaypoint FromFix(std::optional<LatLon> place = {});
   /// At the origin of the primary display's coordinate system.
   static PendingWaypoint AtDefaultPosition();

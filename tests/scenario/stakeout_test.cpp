@@ -1,0 +1,103 @@
+// Waypoints and what is staked out to them agree on the ground, whatever the antenna stands on.
+
+#include <gmock/gmock.h>
+
+#include "core/editing/waypoint_editing.h"
+#include "core/navigate/navigation.h"
+#include "core/store/fix_store.h"
+#include "core/store/waypoint_store.h"
+#include "survey/stakeout_screen.h"
+#include "tests/scenario/fed_unit.h"
+#include "tests/support/receiver/office_survey_files.h"
+
+namespace plotvista::test {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr float kGround = 62;
+constexpr float kAntenna = 2;  ///< Above the ground: 1.931 m of pole, and the antenna's own 0.069 m.
+
+class StakeoutTest : public testing::Test, protected FedUnit {
+ protected:
+  StakeoutTest() {
+    WithStoredData([] {
+      WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+      WriteSettings(setting::SurveyKind, SurveyKind::Stakeout);
+      WriteSettings(setting::ShowMapTips, false);
+      WriteSettings(setting::TimeOnSite, 2);
+      WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
+      WriteSettings(setting::AntennaHeight, 1.931);
+      WriteSettings(setting::GpsFixAlarmOn, false);
+    });
+  }
+
+  void WalkTo(double north) { StandAt({At(north, 0), kGround + kAntenna}, 2s); }
+
+  void StartSurvey() {
+    Screen().Press(Key::Survey);
+    Choose({"Start"});
+  }
+
+  /// Ends the survey with its only point, and reads that in the office.
+  OfficeVector StoreThePoint() {
+    Choose({"Store"});
+    StandAt({GetCurrentFix()->position, kGround + kAntenna}, 4s);
+    const std::string file = TheVectorFile().FileName().value();
+    Screen().Press(Key::Escape);
+    AnswerYes();
+    return ReadVectorFileInTheOffice(PathOf(file)).points.at(0);
+  }
+};
+
+TEST_F(StakeoutTest, AMarkedWaypointIsOnTheGroundThatThePositionPageShows) {
+  StartAtPage(PageId::Position);
+  SetExternalAntennaConnected(true);
+  WalkTo(0);
+  Screen().Refresh();
+  Screen().ExpectTexts({"62.0"});
+  Screen().Press({Key::Mark, Key::Enter});
+  StartSurvey();
+  Choose({"Stakeout to", "WPT001"});
+  WalkTo(0);
+  ASSERT_TRUE(Screen().Front<StakeoutScreen>());
+  EXPECT_FALSE(Screen().Shows("2.0")) << testing::PrintToString(Screen().Texts());
+  Screen().ExpectTexts({"0.000m"});
+  EXPECT_THAT(StoreThePoint().description, testing::EndsWith("0.00"));
+}
+
+TEST_F(StakeoutTest, WithoutTheExternalAntennaTheScreenSaysWhatTheFileStores) {
+  WithStoredData([] { EXPECT_TRUE(AddWaypoint({.name = "PEG", .position = At(0, 0), .altitude = kGround + 0.25f})); });
+  StartAtPage();
+  SetExternalAntennaConnected(false);
+  WalkTo(0);
+  StartSurvey();
+  Choose({"Stakeout to", "PEG"});
+  WalkTo(0);
+  Screen().ExpectTexts({"Fill", "0.250m"});
+  EXPECT_THAT(StoreThePoint().description, testing::EndsWith("0.25"));
+}
+
+TEST_F(StakeoutTest, TheChosenPointOfAnActiveRouteStaysTheTarget) {
+  WithStoredData([] {
+    std::vector<int> slots;
+    for (const auto& [name, north] : {std::pair{"FIRST", 0.0}, {"SECOND", 40.0}, {"THIRD", 80.0}}) {
+      slots.push_back(AddTestWaypoint(name, At(north, 0)));
+    }
+    AddTestRoute(0, slots);
+    StartRouteNavigation(0);
+  });
+  StartAtPage();
+  WalkTo(10);
+  ASSERT_EQ(GetWaypointDisplayName(GetTargetWaypoint().value()), "SECOND");
+  StartSurvey();
+  Choose({"Stakeout to", "SECOND"});
+  for (const double north : {30.0, 39.5, 40.5, 40.0}) WalkTo(north);
+  ASSERT_TRUE(Screen().Front<StakeoutScreen>());
+  EXPECT_EQ(StoreThePoint().pointName, "SECOND");
+}
+
+}  // namespace
+}  // namespace plotvista::test
