@@ -8,6 +8,7 @@
 #include "core/store/status_word.h"
 #include "core/values/headings.h"
 #include "core/values/units.h"
+#include "receiver/solution/base_output.h"
 #include "setup/setup_pages.h"
 
 namespace plotvista {
@@ -66,6 +67,10 @@ class SimulatorScreen : public FormScreen {
   static bool MayStart() {
     if (!GetCurrentFix()) {
       ShowError(TextId::SimulateNeedsPosition);
+      return false;
+    }
+    if (TheShell().Queries().isSurveyOpen() || TheBaseOutput().IsRunning()) {
+      ShowError(TextId::NoSimulateDuringSurvey);
       return false;
     }
     if (!AskQuestion(TextId::AskActivateSimulate, TextId::Warning)) return false;

@@ -1,8 +1,13 @@
 #include "survey/base_station_screens.h"
 
+#include <cmath>
+
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
+#include "core/geodesy/ellipsoid.h"
+#include "core/values/lengths.h"
 #include "forms/position_rows.h"
+#include "receiver/ports/data_port_table.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
@@ -30,6 +35,21 @@ std::string FormatMarkHeight() {
   return FormatSurveyLength(mark ? std::optional<double>(mark->height) : std::nullopt);
 }
 
+bool HasPortToSendOn() {
+  const std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
+  return port && port->IsConnected();
+}
+
+/// A mark far from where the unit finds itself is a slip of the keys, or that of another day.
+bool ConfirmDistance(const GeodeticPosition& mark, const GeodeticPosition& current) {
+  constexpr double kPlausible = 100;  // Metres
+  const Ecef way = GeodeticToEcef(mark) - GeodeticToEcef(current);
+  const double distance = std::hypot(way.x, way.y, way.z);
+  if (distance <= kPlausible) return true;
+  const std::string shown = FormatDistance(static_cast<float>(distance), ReadSettings(setting::DistanceUnit));
+  return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
+}
+
 }  // namespace
 
 BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStationSetup) {
@@ -38,36 +58,44 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
   AddMarkRows();
   AddAntennaRows(*this);
   AddWholeNumberRow(*this, TextId::StationId, setting::BaseStationId, 0, setting::BaseStationId.last);
-  AddChoice(TextId::Interval, Bind(period_), Seconds({1, 2, 5, 10, 15}));
+  AddChoice(TextId::Interval, Bind(plan_.period), Seconds({1, 2, 5, 10, 15}));
   AddSeparator();
-  AddSiteRows(*this);
+  AddSiteRows(*this, [this](const ControlPointRecord& point) { StandOver(point); });
   AddSwitch(TextId::UsingBar, Bind(withBar_));
   AddRecordingRows(*this);
 }
 
 void BaseStationSetupScreen::AddMarkRows() {
   AddSwitch(TextId::CurrentPosition,
-            {[this] { return !mark_; },
-             [this](bool current) { mark_ = current ? std::nullopt : std::optional(LastMark()); }});
+            {[this] { return !plan_.mark; },
+             [this](bool current) { plan_.mark = current ? std::nullopt : std::optional(LastMark()); }});
   AddAction(TextId::ControlPoint, [this] {
     ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
       TakeSiteFrom(point);
-      mark_ = point.mark;
+      StandOver(point);
     });
   });
-  AddPositionRows(
-      *this, {[this] { return mark_.value_or(LastMark()); }, [this](const GeodeticPosition& typed) { mark_ = typed; }},
-      TextId::EllipsoidalElevation);
+  AddPositionRows(*this,
+                  {[this] { return plan_.mark.value_or(LastMark()); },
+                   [this](const GeodeticPosition& typed) { plan_.mark = typed; }},
+                  TextId::EllipsoidalElevation);
+}
+
+void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
+  if (point.mark) plan_.mark = point.mark;
 }
 
 void BaseStationSetupScreen::Start() {
   // Also over a known mark: a receiver without a position has no observations to send.
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
-  const GeodeticPosition mark = mark_.value_or(*current);
+  if (!HasPortToSendOn()) return ShowError(TextId::CannotOpenComPort);
+  const GeodeticPosition mark = plan_.mark.value_or(*current);
+  if (!ConfirmDistance(mark, *current)) return;
   const std::string site = ReadSettings(setting::PointName);
+  const bool keepsMark = plan_.mark || !IsNewSite(site) || ConfirmFixAsControlPoint();
 
-  TheEngine().Change1002Per(period_);
+  TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);
   // The rovers get their corrections even when there is no room for the raw data.
   if (StartDataCollection()) {
@@ -76,7 +104,7 @@ void BaseStationSetupScreen::Start() {
   }
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
-  Succeeded(KeepEnteredSite(site, mark));
+  Succeeded(KeepEnteredSite(site, keepsMark ? std::optional(mark) : std::nullopt));
   SaveStoresOrWarn();
 }
 

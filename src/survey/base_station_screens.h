@@ -1,9 +1,8 @@
 #pragma once
 
-#include <optional>
-
-#include "core/geodesy/position.h"
 #include "forms/form_screen.h"
+#include "surveydata/control_points.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 
@@ -14,11 +13,11 @@ class BaseStationSetupScreen : public FormScreen {
 
  private:
   void AddMarkRows();
+  void StandOver(const ControlPointRecord& point);
   void Start();
 
-  std::optional<GeodeticPosition> mark_;  ///< Nothing for the current position, which is then taken at the start.
-  int period_ = 1;                        ///< Seconds between two sets of observations.
-  bool withBar_ = false;                  ///< A rover is going to initialise on this station's bar.
+  BaseStationPlan& plan_ = TheSurveyState().basePlan;
+  bool withBar_ = false;  ///< A rover is going to initialise on this station's bar.
 };
 
 /// A running base station, which goes on when the screen is left. "Stop" ends it.

@@ -55,7 +55,8 @@ class ControlPointScreen : public FormScreen {
   /// Surveyed coordinates are not given up for one slip of the finger.
   void MoveToCurrentPosition() {
     if (point_.mark && !AskQuestion(FormatText(TextId::AskPointExists, point_.id.c_str()), TextId::Warning)) return;
-    if (const std::optional<GeodeticPosition> mark = TakeCurrentMark()) MoveTo(*mark);
+    const std::optional<GeodeticPosition> mark = TakeCurrentMark();
+    if (mark && ConfirmFixAsControlPoint()) MoveTo(*mark);
     if (!IsDestroyed()) Rebuild();
   }
 
@@ -106,16 +107,28 @@ void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlP
   }
 }
 
+bool HasSurveyPosition() {
+  const bool simulated = HasStatus(Status::SimulatorRunning);
+  if (!simulated && HasStatus(Status::PositionAvailable)) return true;
+  ShowError(simulated ? TextId::SimulateActivated : TextId::PositionFixNotComputed);
+  return false;
+}
+
 std::optional<GeodeticPosition> TakeCurrentMark() {
-  if (HasStatus(Status::PositionAvailable)) return LastMark();
-  ShowError(TextId::PositionFixNotComputed);
-  return std::nullopt;
+  return HasSurveyPosition() ? std::optional(LastMark()) : std::nullopt;
+}
+
+bool ConfirmFixAsControlPoint() {
+  const FixRecord fix = GetCurrentFix().value_or(FixRecord());
+  return fix.differential || fix.sbas || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
 }
 
 GeodeticPosition LastMark() {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord());
   return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
 }
+
+bool IsNewSite(std::string_view id) { return TheSurveyState().newSiteEntered && !GetControlPoint(id); }
 
 Result<void> KeepEnteredSite(std::string_view id, const std::optional<GeodeticPosition>& mark) {
   if (!TheSurveyState().newSiteEntered.exchange(false) || GetControlPoint(id)) return {};

@@ -21,12 +21,18 @@ enum class PointsOffered { All, WithPosition };
 /// Has the user pick a control point, or says that there is none.
 void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPointRecord&)> onChoose);
 
-/// The ground below the antenna, by the current fix and the antenna height of the settings. Without a current position
-/// the user is told so.
+/// Whether the unit knows where it is. If not, or if its position is a simulated one, the user is told so.
+bool HasSurveyPosition();
+/// The ground below the antenna, by the current fix and the antenna height of the settings. Nothing, after telling the
+/// user, without a survey position.
 std::optional<GeodeticPosition> TakeCurrentMark();
+/// Asks before a fix without any corrections, which may be metres off, becomes a control point.
+bool ConfirmFixAsControlPoint();
 /// The same for the last fix, however old: a place to start typing from.
 GeodeticPosition LastMark();
 
+/// Whether the user has typed that ID, and it names no control point yet.
+bool IsNewSite(std::string_view id);
 /// When the user has typed the site's ID, it becomes a control point, at `mark` if that is given.
 Result<void> KeepEnteredSite(std::string_view id, const std::optional<GeodeticPosition>& mark);
 

@@ -31,7 +31,7 @@ EntryFormat<double> LengthFormat(double lowest, double highest) {
   return {build, parse, number.refusal};
 }
 
-void TakeTypedSite(const std::string& text) {
+void TakeTypedSite(const std::string& text, const std::function<void(const ControlPointRecord&)>& onKnownPoint) {
   const std::string id = NormalizeSiteId(text);
   if (id == ReadSettings(setting::PointName)) return;
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
@@ -40,6 +40,7 @@ void TakeTypedSite(const std::string& text) {
     TheSurveyState().newSiteEntered = true;
   } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {
     TakeSiteFrom(*known);
+    if (onKnownPoint) onKnownPoint(*known);
   }
 }
 
@@ -87,8 +88,11 @@ void OpenAntennaParameters() {
 
 }  // namespace
 
-void AddSiteRows(FormScreen& form) {
-  form.AddText(TextId::SurveySiteId, {Bind(setting::PointName).get, TakeTypedSite}, kSiteIdLength, RefuseId);
+void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)> onKnownPoint) {
+  const auto take = [onKnownPoint = std::move(onKnownPoint)](const std::string& id) {
+    TakeTypedSite(id, onKnownPoint);
+  };
+  form.AddText(TextId::SurveySiteId, {Bind(setting::PointName).get, take}, kSiteIdLength, RefuseId);
   form.AddAction(TextId::SiteDescription, ChooseDescription, Bind(setting::SiteDescription).get);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "forms/form_screen.h"
@@ -9,8 +10,9 @@
 
 namespace plotvista {
 
-/// The site's ID and description. A typed ID becomes a control point when the site is occupied.
-void AddSiteRows(FormScreen& form);
+/// The site's ID and description. A typed ID becomes a control point when the site is occupied; one that names a
+/// control point makes that the site, if the user agrees, and `onKnownPoint` is told.
+void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)> onKnownPoint = {});
 /// Makes a control point the site.
 void TakeSiteFrom(const ControlPointRecord& point);
 /// Objects to a text that cannot name a site or a receiver. Both go into files, and the latter into their names.

@@ -1,6 +1,5 @@
 #include "survey/survey_settings_screen.h"
 
-#include "core/store/status_word.h"
 #include "core/values/units.h"
 #include "survey/control_point_screens.h"
 #include "survey/survey_fields.h"
@@ -70,7 +69,7 @@ void SurveySettingsScreen::AddRows() {
 
 void SurveySettingsScreen::Start() {
   // Before the first position the clock, which names the files and times their notes, may be wrong.
-  if (!HasStatus(Status::PositionAvailable)) return ShowError(TextId::PositionFixNotComputed);
+  if (!HasSurveyPosition()) return;
   const SurveyPlan plan = ReadSurveyPlan();
   if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorNoSpace);
   TheDesktop().Add<SurveySessionScreen>(plan);

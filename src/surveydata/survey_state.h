@@ -1,13 +1,21 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "base/singleton.h"
+#include "core/geodesy/position.h"
 
 namespace plotvista {
 
 /// The value of `setting::SurveyOption` for a kinematic survey that sets off without initialising on a mark.
 inline constexpr int kNoInitialisation = 30;
+
+/// What a base station sends.
+struct BaseStationPlan {
+  std::optional<GeodeticPosition> mark;  ///< Nothing for the current position, which is then taken at the start.
+  int period = 1;                        ///< Seconds between two sets of observations.
+};
 
 /// What the survey screens tell the rest of the program. It is not saved, and any thread may use it.
 struct SurveyState : Singleton<SurveyState> {
@@ -21,6 +29,8 @@ struct SurveyState : Singleton<SurveyState> {
   std::atomic<bool> newSiteEntered = false;
   /// A recorded epoch with too few unbroken carriers raises the loss-of-lock alarm.
   std::atomic<bool> checkLossOfLock = false;
+  /// As the base station's form was left, for the next start. For the main thread only.
+  BaseStationPlan basePlan;
 };
 
 inline SurveyState& TheSurveyState() { return SurveyState::Instance(); }

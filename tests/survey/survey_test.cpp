@@ -7,6 +7,7 @@
 #include "core/store/waypoint_store.h"
 #include "navscreens/pages/compass_page.h"
 #include "receiver/internal/receiver_requests.h"
+#include "receiver/ports/data_port_table.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "survey/base_station_screens.h"
@@ -57,6 +58,12 @@ class SurveyTest : public testing::Test, public TestShell {
     }
   }
 
+  /// A base station needs a port to send on.
+  void OpenBaseStation() {
+    TheDataPorts().StartDataPortTasks();
+    Run(CommandId::BaseStation);
+  }
+
   void Run(CommandId command) {
     screen.Do([&] { EXPECT_TRUE(shell.Run(command)); });
   }
@@ -102,6 +109,7 @@ class SurveyTest : public testing::Test, public TestShell {
     return sites;
   }
 
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   HostSpy host;
   Positioning positioning{{.host = host}};
   TestScreen screen{Time()};
@@ -287,7 +295,7 @@ TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
 TEST_F(SurveyTest, TheBaseStandsOverAControlPointOrWhereItIsAndRunsUntilStopped) {
   ASSERT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{kHere.latLon, 55}}));
   SetMode(ReceiverMode::RealTime);
-  Run(CommandId::BaseStation);
+  OpenBaseStation();
   Choose({"Control Point", "PIL1", "Start", "Close"});
   EXPECT_EQ(TheBaseOutput().Mark().value().height, 55);
   EXPECT_FALSE(shell.IsOffered(CommandId::InitializeRtk));
@@ -300,7 +308,7 @@ TEST_F(SurveyTest, TheBaseStandsOverAControlPointOrWhereItIsAndRunsUntilStopped)
 
   Run(CommandId::BaseStation);
   Enter("Antenna Height", "02");
-  screen.Choose("Start");
+  Choose({"Current Position", "Start"});
   EXPECT_NEAR(AntennaPositionOver(TheBaseOutput().Mark().value()).height, kHere.height, 1e-4);
 }
 
@@ -390,7 +398,7 @@ TEST_P(SurveyLayoutTest, BaseInitialisationAndControlPoints) {
   CheckForm("point", 0);
   CloseAll();
 
-  Run(CommandId::BaseStation);
+  OpenBaseStation();
   CheckForm("base");
   OpenRow(0);
   ASSERT_TRUE(screen.Front<BaseStationStatusScreen>());

@@ -13,7 +13,7 @@ TEST(Texts, KeepBlanksQuotesAndLineFeeds) {
   EXPECT_EQ(Text(TextId::EscKey), "     \"Esc\"");
   EXPECT_EQ(Text(TextId::PowerDownIn), "POWER DOWN\nIN\n0");
   EXPECT_EQ(Text(TextId::MonthJan + 11), "DEC");
-  EXPECT_EQ(Text(TextId::RasterMapOff + 1), "");
+  EXPECT_EQ(Text(TextId::RasterMapOff + 1000), "");
 }
 
 TEST(FormatText, FillsConversions) {

@@ -163,7 +163,7 @@ void StopSimulator() {
   const Lock lock = LockGlobalData();
   InvalidateNavigationData();
   InvalidateVelocity();
-  ClearStatus({Status::SimulatorRunning, Status::GpsTimeKnown});
+  ClearStatus({Status::SimulatorRunning, Status::GpsTimeKnown, Status::PositionAvailable});
   RemoveSimulatorRoute();
 }
 

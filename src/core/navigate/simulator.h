@@ -23,7 +23,7 @@ struct SimulatorOptions {
 /// While it runs, this only changes mode, speed and heading. False without a fix to start from; also false, though it
 /// runs, when there is no room for the route's waypoints.
 bool StartSimulator(const SimulatorOptions& options);
-/// The last simulated fix stays the current one.
+/// The last simulated fix stays the current one, but no longer counts as an available position.
 void StopSimulator();
 /// Makes the fix for the present GPS time. Called at every screen refresh while the simulator runs.
 void RunSimulatorStep();

@@ -31,6 +31,8 @@ class DataPort {
 
   const std::string& Name() const { return name_; }
   bool IsOpen() const { return port_.IsOpen(); }
+  /// Whether it is open and its device is there.
+  bool IsConnected() { return port_.IsConnected(); }
 
   ByteRing::Reader& Lines() { return lines_; }
   ByteRing::Reader& Packets() { return packets_; }

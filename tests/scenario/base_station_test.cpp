@@ -1,0 +1,179 @@
+// What a base station and a control point take for their position, by keys alone.
+
+#include <gmock/gmock.h>
+
+#include "core/geodesy/ellipsoid.h"
+#include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/base_output.h"
+#include "survey/base_station_screens.h"
+#include "survey/survey_session_screen.h"
+#include "surveydata/control_points.h"
+#include "tests/scenario/fed_unit.h"
+
+namespace plotvista::test {
+namespace {
+
+using namespace std::chrono_literals;
+using engine::SolutionIndicator;
+
+constexpr float kHeight = 60;
+
+class BaseStationTest : public testing::Test, protected FedUnit {
+ protected:
+  BaseStationTest() {
+    WithStoredData([] {
+      WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+      WriteSettings(setting::GpsFixAlarmOn, false);
+      WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
+      EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{At(30, 40), 55}}));
+      EXPECT_TRUE(StoreControlPoint({"FAR1", "Trig point", GeodeticPosition{At(600, 0), 55}}));
+    });
+  }
+
+  void Begin() {
+    StartAtPage();
+    StandAt({At(0, 0), kHeight}, 2s, SolutionIndicator::Autonomous);
+  }
+
+  void ExpectMessage(std::string_view text) {
+    Screen().ExpectTexts({text});
+    Screen().Press(Key::Enter);
+  }
+
+  void StopTheBase() {
+    Choose({"Stop"});
+    AnswerYes();
+  }
+
+  /// From a page and back to it.
+  void StartSimulator() {
+    OpenFromMenu("Setup");
+    Choose({"Simulate", "Simulate", "User"});
+    AnswerYes();
+    LeaveForms();
+  }
+
+  void LeaveForms() {
+    while (Screen().Front<FormScreen>()) Screen().Press(Key::Escape);
+  }
+};
+
+TEST_F(BaseStationTest, NothingIsSurveyedFromASimulatedPosition) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  StartSimulator();
+  Screen().Advance(5s);
+
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  ExpectMessage("Simulate");
+  EXPECT_FALSE(TheBaseOutput().IsRunning());
+  LeaveForms();
+
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  ExpectMessage("Simulate");
+  EXPECT_FALSE(Screen().Front<SurveySessionScreen>() || TheRawDataRecorder().IsRecording());
+  Choose({"Control Points", "PIL1", "Current Position"});
+  AnswerYes();
+  ExpectMessage("Simulate");
+  LeaveForms();
+
+  Change({"Simulate", "Simulate", "Off"});
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  ExpectMessage("not computed");
+  LeaveForms();
+  StartAtPage();
+  EXPECT_EQ(GetControlPoint("PIL1").value().mark.value().height, 55);
+}
+
+TEST_F(BaseStationTest, TheSimulatorDoesNotStartDuringASurveyOrOnABase) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  const auto tryToSimulate = [&] {
+    OpenFromMenu("Setup");
+    Choose({"Simulate", "Simulate", "Auto"});
+    ExpectMessage("during a survey");
+    EXPECT_FALSE(HasStatus(Status::SimulatorRunning));
+  };
+  OpenFromMenu("Base Station");
+  Choose({"Start", "Close"});
+  tryToSimulate();
+  LeaveForms();
+  OpenFromMenu("Base Station");
+  StopTheBase();
+
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  Screen().Press(Key::NextPage);
+  tryToSimulate();
+}
+
+TEST_F(BaseStationTest, StandsWhereTheFormSaysAndKeepsItForTheNextStart) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"PIL1"});
+  Screen().Press(Key::Enter);  // Yes is offered.
+  Choose({"Interval", "5 sec", "Start"});
+  Screen().ExpectTexts({"PIL1", "55.000m"});
+  Screen().ExpectTidy("base-on-control-point");
+  StopTheBase();
+
+  OpenFromMenu("Base Station");
+  Screen().ExpectTexts({"55.0", "5 sec"});
+  Choose({"Start"});
+  Screen().ExpectTexts({"55.000m"});
+  StopTheBase();
+
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "FAR1", "Start"});
+  Screen().ExpectTidy("base-far-from-fix");
+  ExpectMessage("0.60km");
+  EXPECT_FALSE(TheBaseOutput().IsRunning()) << "the offered answer is No";
+  Choose({"Start"});
+  AnswerYes();
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
+}
+
+TEST_F(BaseStationTest, DoesNotStartWithoutAPortToSendOn) {
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  ExpectMessage("COM port");
+  EXPECT_FALSE(TheBaseOutput().IsRunning());
+}
+
+TEST_F(BaseStationTest, AFixWithoutCorrectionsBecomesAControlPointOnlyWithConsent) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"NEW1"});
+  Choose({"Current Position"});
+  Screen().ExpectTidy("control-point-uncorrected");
+  ExpectMessage("no corrections");
+  LeaveForms();
+
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"NEW2"});
+  Choose({"Start"});
+  ExpectMessage("no corrections");
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
+  StopTheBase();
+
+  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::Differential);
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"NEW3"});
+  Choose({"Current Position"});
+  StartAtPage();
+  EXPECT_FALSE(GetControlPoint("NEW1").value().mark || GetControlPoint("NEW2").value().mark);
+  EXPECT_TRUE(GetControlPoint("NEW3").value().mark);
+}
+
+}  // namespace
+}  // namespace plotvista::test
