@@ -38,6 +38,7 @@ SetupMenuScreen::SetupMenuScreen() : FormScreen(TextId::SetupMenu) {
   AddAction(TextId::SelectMap, OpenMapSelection);
   AddAction(TextId::NavScreens, OpenNavScreensSetup);
   AddAction(TextId::CoordSystem, OpenCoordinateMenu);
+  AddChoice(TextId::ElevMode, Bind(setting::ElevationMode), InOrder({TextId::Fix3d, TextId::Fix2d}));
   AddAction(TextId::NavUnits, OpenUnitsSetup);
   AddChoice(TextId::TimeFormat, Bind(setting::TimeFormat),
             InOrder({TextId::Local24Hours, TextId::LocalAmPm, TextId::Utc}));

@@ -184,5 +184,22 @@ TEST_F(WaypointsAndRoutes, AreMadeAndFollowedByKeysAndOutliveARestart) {
   EXPECT_EQ(PlaceOf("P01T03"), pathEnd_);
 }
 
+TEST_F(WaypointsAndRoutes, AFixWithoutAHeightIsMarkedInTheElevationModeFor2dOnly) {
+  Begin();
+  FixRecord flat = MakeFix(here_);
+  flat.mode = FixMode::TwoD;
+  DeliverFix(flat);
+  Screen().Press(Key::Mark);
+  Screen().ExpectTexts({"There is no"});
+  AnswerQuestion(Screen(), Answer::No);
+
+  Menu("Setup");
+  Screen().Choose("Elev Mode");
+  Screen().Choose("2D");
+  Screen().ExpectTidy("setup-elevation-mode");
+  Screen().Press({Key::Escape, Key::Mark});
+  Screen().ExpectTexts({"This is a"});
+}
+
 }  // namespace
 }  // namespace plotvista::test
