@@ -5,6 +5,7 @@
 #include "core/values/units.h"
 #include "platform/time/device_clock.h"
 #include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/engine_interface.h"
 #include "receiver/solution/solution_intake.h"
 
 namespace plotvista {
@@ -61,6 +62,11 @@ StatusField SatellitesField() {
 
 StatusField PdopField() {
   return OfSolution(TextId::SurveyPdop, [](const SolutionRecord& now) { return Format("%.1f", now.pDop); });
+}
+
+StatusField InitialisationField() {
+  return {TextId::Init,
+          [] { return Format("%d%%", engine::AmbiguityDopPercent(TheEngine().AmbiguityDop().GetAmbiguityDopBits())); }};
 }
 
 StatusField BaselineField() { return OfSolution(TextId::Baseline, FormatBaseline); }

@@ -25,6 +25,8 @@ StatusRow SolutionFields();
 StatusRow AccuracyFields();
 StatusField SatellitesField();
 StatusField PdopField();
+/// How well the satellites stand for initialising.
+StatusField InitialisationField();
 StatusField BaselineField();
 StatusField SiteField();
 StatusField AntennaHeightField();

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/editing/waypoint_editing.h"
 #include "core/navigate/navigation.h"
+#include "core/navigate/nearest.h"
 #include "core/store/waypoint_store.h"
 #include "core/values/lengths.h"
 #include "platform/beeper.h"
@@ -24,6 +25,12 @@ constexpr std::chrono::milliseconds kWatchPeriod{500};
 
 void ShowFailure(const Result<void>& result) {
   if (!result) ShowError(result.Error().message);
+}
+
+/// The nearest first, or by name while there is no position.
+std::vector<int> WaypointsToChooseFrom() {
+  const std::vector<int> nearest = SortWaypointsByDistanceFromFix();
+  return nearest.empty() ? GetSortedWaypointList() : nearest;
 }
 
 std::string TargetName() {
@@ -65,7 +72,7 @@ std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
 
 std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {
   return {{SiteField(), ProgressField()},
-          {SatellitesField(), PdopField()},
+          {SatellitesField(), PdopField(), InitialisationField()},
           {ElapsedField(), AntennaHeightField()},
           {RawFileField()}};
 }
@@ -124,7 +131,7 @@ void SurveySessionScreen::WatchOccupation() {
 void SurveySessionScreen::ChooseTarget() {
   if (!IsTravelling()) return;
   Options waypoints;
-  for (const int slot : GetSortedWaypointList()) waypoints.emplace_back(GetWaypointDisplayName(slot), slot);
+  for (const int slot : WaypointsToChooseFrom()) waypoints.emplace_back(GetWaypointDisplayName(slot), slot);
   const std::optional<int> present = GetTargetWaypoint();
   if (present >= kUserWaypointCount) waypoints.emplace_back(TargetName(), *present);
   if (waypoints.empty()) return ShowError(TextId::NoWaypointsOrRoutes);

@@ -162,7 +162,11 @@ TEST_F(SurveyTest, StopAndGoInitialisesOnTheBarAndNotesEachOccupation) {
   Run(CommandId::SurveySettings);
   Choose({"Survey mode", "Stop-and-go", "Init Mode", "Bar"});
   Enter("Site ID", "b7");
-  Choose({"Start", "Initialize"});
+  EXPECT_FALSE(TheEngine().AmbiguityDop().IsReinitialisationDue());
+  screen.Choose("Start");
+  EXPECT_TRUE(TheEngine().AmbiguityDop().IsReinitialisationDue());
+  screen.ExpectTexts({"Init", "0%"});
+  screen.Choose("Initialize");
   EXPECT_TRUE(TheSurveyState().checkLossOfLock && TheSurveyState().occupying && IsDataCollectionActive());
   Advance(299s);
   screen.Advance(500ms);
@@ -243,8 +247,11 @@ TEST_F(SurveyTest, StakeoutNamesTheWayToTheWaypoint) {
   WaypointRecord peg{.name = "PEG", .position = {kHere.latLon.latitude - ToRadians(0.000005), kHere.latLon.longitude}};
   peg.altitude = 59.5f - static_cast<float>(ComputeAntennaVerticalHeight());
   ASSERT_TRUE(AddWaypoint(peg));
+  AddTestWaypoint("AFAR", Offset(kHere.latLon, 500, 0));
   StartSurvey(ReceiverMode::RealTime, SurveyKind::Stakeout);
-  Choose({"Stakeout to", "PEG"});
+  screen.Choose("Stakeout to");
+  EXPECT_THAT(screen.ListRows(), ElementsAre("PEG", "AFAR")) << "the nearest first";
+  screen.Choose("PEG");
   screen.Refresh();
   screen.ExpectTexts({"South", "0.556m", "Cut", "0.500m"});
 

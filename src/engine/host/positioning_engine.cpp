@@ -24,6 +24,7 @@ struct PositioningEngine::Parts {
   EngineInputRing correctionRing{log, LogChannel::CorrectionBytes};
   SbasMonitor sbasMonitor{log};
   NmsCounter nms{log};
+  AmbiguityDopStatus ambiguityDop;
   RawDataSource source{shared, log, [this](int badCodes) { nms.NmsUpdate(badCodes); }};
   RTCM3Maintain station{log};
 
@@ -127,6 +128,7 @@ SbasCommand PositioningEngine::TakeSbasCommand() { return parts_->sbasMonitor.Ta
 void PositioningEngine::SetCurrentSbasMode(SbasMode mode) { parts_->sbasMonitor.SetMode(mode); }
 SbasMode PositioningEngine::GetCurrentSbasMode() const { return parts_->sbasMonitor.Mode(); }
 bool PositioningEngine::NmsCheck() { return parts_->nms.NmsCheck(); }
+AmbiguityDopStatus& PositioningEngine::AmbiguityDop() { return parts_->ambiguityDop; }
 
 void PositioningEngine::SetRtcm3Callback(Rtcm3Callback callback) {
   const std::lock_guard lock(parts_->baseMutex);

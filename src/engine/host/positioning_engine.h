@@ -10,6 +10,7 @@
 #include "engine/common/records/solution_record.h"
 #include "engine/common/settings/configuration.h"
 #include "engine/common/settings/shared_settings.h"
+#include "engine/host/monitors/ambiguity_dop.h"
 #include "engine/host/monitors/sbas_command.h"
 #include "platform/time/clock.h"
 
@@ -90,6 +91,7 @@ class PositioningEngine {
   /// To be called after each solution. True, once, when the receiver's ranges have been impossible for ten epochs and
   /// it must be initialised again.
   bool NmsCheck();
+  AmbiguityDopStatus& AmbiguityDop();
 
   /// Serves from the next `StartRtcm3Base` on.
   void SetRtcm3Callback(Rtcm3Callback callback);

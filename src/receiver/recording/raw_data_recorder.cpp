@@ -12,6 +12,7 @@
 #include "platform/threads/locks.h"
 #include "platform/time/gps_time_base.h"
 #include "receiver/recording/session_names.h"
+#include "receiver/solution/engine_interface.h"
 #include "surveydata/control_points.h"
 #include "surveydata/site_id.h"
 #include "surveydata/survey_state.h"
@@ -63,6 +64,7 @@ bool RawDataRecorder::StartRawDataSession() {
   std::optional<RecordFile> file = CreateSessionFile();
   if (file) {
     session_.emplace(std::move(*file));
+    TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
   } else {
     UpdateRecordingStoppedAlarm(true);
   }

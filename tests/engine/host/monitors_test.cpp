@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/host/monitors/ambiguity_dop.h"
 #include "engine/host/monitors/nms_counter.h"
 #include "engine/host/monitors/sbas_monitor.h"
 
@@ -49,6 +50,12 @@ TEST(NmsCounter, FiresAfterTenBadEpochsInARowAndThenHoldsBack) {
     if (counter.NmsCheck()) fired.push_back(epoch);
   }
   EXPECT_THAT(fired, ElementsAre(20, 150));
+}
+
+TEST(AmbiguityDop, TheHighestBitCounts) {
+  for (const auto& [bits, percent] : {std::pair(0, 0), {1, 25}, {3, 50}, {5, 75}, {8, 100}, {15, 100}}) {
+    EXPECT_EQ(AmbiguityDopPercent(bits), percent) << bits;
+  }
 }
 
 }  // namespace
