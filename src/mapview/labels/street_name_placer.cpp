@@ -52,9 +52,9 @@ StreetNamePlacer::Candidate StreetNamePlacer::FitToText(std::string_view name, S
   return {ScaleSegment(stretch, (CharacterHeight() - kStackingOverlap) * name.size() / down), Writing::Stacked};
 }
 
-/// The square of a character's diagonal: two lines of text closer than that can touch.
+/// The square of half a character's diagonal.
 double StreetNamePlacer::ConflictDistanceSquared() const {
-  return CharacterWidth() * CharacterWidth() + CharacterHeight() * CharacterHeight();
+  return (CharacterWidth() * CharacterWidth() + CharacterHeight() * CharacterHeight()) / 4.0;
 }
 
 void StreetNamePlacer::ResolveAll(const LabelManager& labels) {

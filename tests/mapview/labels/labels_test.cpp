@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "base/text.h"
@@ -117,6 +118,19 @@ TEST(StreetNamePlacer, TheRarerNameWinsACrossingAndAllGiveWayToLabels) {
   EXPECT_GT(mill.from.y, mill.to.y) << "a vertical name reads upward";
   EXPECT_EQ(placer.PlacesOf("Vine Terrace").size(), 1U);
   EXPECT_TRUE(placer.PlacesOf("Towpath").empty());
+}
+
+TEST(StreetNamePlacer, ParallelNamesKeepHalfTheDiagonalOfACharacterApart) {
+  StreetNamePlacer placer;
+  placer.Reset(kView);
+  const int half = std::hypot(placer.CharacterWidth(), placer.CharacterHeight()) / 2;  // Rounded down.
+  for (const int gap : {half, half + 1}) {
+    placer.Reset(kView);
+    placer.AddCandidate("High Street", {{60, 100}, {180, 100}});
+    placer.AddCandidate("Mill Road", {{60, 100 + gap}, {180, 100 + gap}});
+    placer.ResolveAll(Resolved({}));
+    EXPECT_EQ(placer.PlacesOf("High Street").size() + placer.PlacesOf("Mill Road").size(), gap > half ? 2U : 1U);
+  }
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "mapview/render/text_placement.h"
 #include "platform/display/png.h"
 #include "tests/mapview/typed_maps.h"
+#include "tests/support/map_view/test_map_view.h"
 #include "tests/support/test_paths.h"
 #include "tools/mkmap/encode/icon_set_encoder.h"
 
@@ -253,6 +254,22 @@ TEST_F(MapRendererTest, TheDetailMapGivesWayToItsOutlineAndMarineUseColoursTheGr
   WriteSettings(setting::MapPrimaryUsage, MapUsage::Marine);
   Draw(kHere, 3);
   EXPECT_EQ(At(50, -100), colour::Yellow);
+}
+
+TEST_F(MapRendererTest, WhereADetailMapIsDrawnTheBaseMapAddsOnlyItsSymbols) {
+  MountContainer(CrossroadsMap(), ContainerSlot::Detail);
+  const LatLon elsewhere = Offset(kHere, 0, 1e5);
+  const auto square = [](LatLon centre) {
+    return mkmap::MapFeature{.parts = {Path(centre, {{20, 20}, {20, 120}, {120, 120}, {120, 20}})}};
+  };
+  Layer("Land", GeometryKind::Area, "RED SOLID_FILL", {square(kHere), square(elsewhere)});
+  Layer("Signs", GeometryKind::Area, "MAGENTA SOLID_FILL", {square(Offset(kHere, -150, 0))});
+  LoadLayers("S_LAYS=1 1");
+  Draw(kHere, 4);
+  EXPECT_EQ(Count(colour::Red), 0);
+  EXPECT_GT(Count(colour::Magenta), 1000);
+  Draw(elsewhere, 4);
+  EXPECT_GT(Count(colour::Red), 1000) << "beyond the detail map";
 }
 
 TEST_F(MapRendererTest, ContoursLieUnderTheFeaturesAndShowThroughParks) {
