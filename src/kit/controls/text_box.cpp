@@ -40,7 +40,7 @@ KitTextBox::Layout KitTextBox::LayOut(Rect area) const {
 }
 
 KitTextBox::Layout KitTextBox::LayOut() const {
-  Rect area = Client().Inset(3, 1);
+  Rect area = TextArea();
   if (Layout whole = LayOut(area); whole.lastFirst == 0) return whole;
   area.CutRight(ScrollBar::kWidth);
   return LayOut(area);

@@ -24,6 +24,8 @@ class KitTextBox : public KitWidget {
   bool OnTap(Point point) override;
 
  protected:
+  /// Where the lines are drawn, from its top on.
+  Rect TextArea() const { return Client().Inset(3, 1); }
   /// For a box with headings or columns.
   virtual int LineHeight(std::string_view line) const;
   virtual void DrawLine(Painter& painter, std::string_view line, Rect row) const;

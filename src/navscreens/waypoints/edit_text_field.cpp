@@ -10,6 +10,7 @@ namespace {
 constexpr FontId kHeadingFont = FontId::BArial15;
 constexpr int kHeadingMargin = 6;
 constexpr int kSpacerMargin = 4;
+constexpr int kCursorBarHeight = 2;
 /// What the columns share, which leaves room for the scroll bar.
 constexpr int kColumnsWidth = 207;
 
@@ -30,6 +31,7 @@ void EditTextField::Draw(Painter& painter) {
   SetFill(HasFocus() ? theme::kFocus : theme::kWindow);
   Style().colour = InkOf(*this);
   KitTextBox::Draw(painter);
+  DrawCursorBar(painter);
 }
 
 bool EditTextField::OnTap(Point point) {
@@ -58,6 +60,15 @@ void EditTextField::DrawHeading(Painter& painter, std::string_view line, Rect ro
   painter.DrawText(row, text, {.font = kHeadingFont, .colour = InkOf(*this)});
   if (line.front() != kUnderlinedHeading) return;
   painter.FillRect(Rect::At({row.left, row.bottom - 1}, TextWidth(text, kHeadingFont), 1), InkOf(*this));
+}
+
+void EditTextField::DrawCursorBar(Painter& painter) {
+  const std::string text = GetText();
+  if (cursorPosition_ < 1 || cursorPosition_ > std::ssize(text)) return;
+  const std::string_view upTo = std::string_view(text).substr(0, cursorPosition_);
+  const int start = TextWidth(upTo.substr(0, upTo.size() - 1), Style().font), end = TextWidth(upTo, Style().font);
+  const Point belowLine = TextArea().TopLeft() + Point{start, TextHeight(Style().font)};
+  painter.Clipped(TextArea()).FillRect(Rect::At(belowLine, end - start, kCursorBarHeight), theme::kText);
 }
 
 }  // namespace plotvista

@@ -17,6 +17,8 @@ class EditTextField : public KitTextBox {
   void SetColumns(int count, char separator);
   /// Pixels; at first a gap is nearly as high as a heading.
   void SetSpacerHeight(int height) { spacerHeight_ = height; }
+  /// Puts a bar under that character of a single line, counted from 1. There is none at 0 or beyond the text.
+  void SetCursorPosition(int position) { cursorPosition_ = position; }
 
   void Draw(Painter& painter) override;
   bool OnTap(Point point) override;
@@ -27,10 +29,12 @@ class EditTextField : public KitTextBox {
 
  private:
   void DrawHeading(Painter& painter, std::string_view line, Rect row) const;
+  void DrawCursorBar(Painter& painter);
 
   int columns_ = 1;
   char separator_ = 0;
   std::optional<int> spacerHeight_;
+  int cursorPosition_ = 0;
 };
 
 }  // namespace plotvista

@@ -249,5 +249,26 @@ TEST_F(WaypointScreens, ATextFieldHasHeadingsAndColumns) {
   screen.ExpectTidy("edit-text-field");
 }
 
+TEST_F(WaypointScreens, ATextFieldsCursorUnderlinesItsCharacter) {
+  auto& dialog = screen.Open<TitledDialog>("Cursor");
+  auto& field = dialog.Add<EditTextField>(Rect{20, 100, 219, 130}, "BY THE CRANE");
+  const Surface plain = screen.Picture();
+  const auto barAt = [&](int position) {
+    field.SetCursorPosition(position);
+    const Surface& picture = screen.Picture();
+    std::vector<Point> bar;
+    for (int i = 0; i < std::ssize(plain.Pixels()); ++i) {
+      if (picture.Pixels()[i] != plain.Pixels()[i]) bar.push_back({i % kScreenWidth, i / kScreenWidth});
+    }
+    return bar;
+  };
+  for (const int position : {0, 13}) EXPECT_TRUE(barAt(position).empty()) << position;
+  const std::vector<Point> bar = barAt(8);
+  screen.ExpectTidy("edit-text-field-cursor");
+  const FontId font = field.Style().font;
+  ASSERT_EQ(std::ssize(bar), 2 * TextWidth("C", font));
+  EXPECT_EQ(bar.front().x - barAt(1).front().x, TextWidth("BY THE ", font));
+}
+
 }  // namespace
 }  // namespace plotvista::test
