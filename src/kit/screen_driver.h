@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "kit/drawing/painter.h"
 #include "platform/display/display.h"
 
@@ -15,11 +17,11 @@ class KitScreenDriver {
   explicit KitScreenDriver(Display& display) : display_(display) {}
 
   /// Starts a new picture, which EndDraw shows.
-  Painter BeginDraw() {
-    log_ = {};
-    return Painter(display_.Frame(), &log_);
-  }
+  Painter BeginDraw();
   void EndDraw();
+  /// Changes a part of the present picture, and shows that at once: for a notice before long work. It does nothing
+  /// while a new picture is being drawn.
+  void DrawOver(Rect area, const std::function<void(Painter&)>& draw);
 
   /// From the next picture on; 0 to `kHighestContrast`.
   void SetContrast(int step);
@@ -27,9 +29,12 @@ class KitScreenDriver {
   const std::vector<DrawnText>& Texts() const { return log_.Texts(); }
 
  private:
+  void Show(Rect drawn);
+
   Display& display_;
   TextLog log_;
   int contrast_ = kNormalContrast;
+  bool drawing_ = false;
 };
 
 }  // namespace plotvista

@@ -148,5 +148,31 @@ TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   EXPECT_FALSE(showsRaster());
 }
 
+TEST(ApplicationMap, ALargeRasterIsAnnouncedBeforeItIsRead) {
+  TestApp app;
+  const TestGeoTiff photo{.width = 6000, .height = 600, .mark = {3000, 300}, .markAt = {9.9, 49.2}};
+  photo.Write(app.PathOf("large.tif"));
+  app.WithStoredData([] { WriteSettings(setting::RasterMapName, "large.tif"); });
+  for (const bool dataFields : {true, false}) {
+    std::vector<std::string> announced;
+    app.beforeStart = [&](Application&) {
+      TheMapPlugins().drawRasterOverlay = [&, draw = TheMapPlugins().drawRasterOverlay](MapPainter& painter,
+                                                                                        const MapWorld& world) {
+        draw(painter, world);
+        const std::vector<DrawnText>& onScreen = TheDesktop().TheScreenDriver().Texts();
+        announced.push_back(onScreen.empty() ? "" : onScreen.back().text);
+      };
+    };
+    app.WithStoredData([=] { WriteSettings(setting::MapDataFieldsShown, dataFields); });
+    TestScreen& screen = StartInTheDemoTown(app, Degrees(49.2, 9.9));
+    EXPECT_EQ(std::ranges::count(announced, "Loading ... "), 1);
+    EXPECT_FALSE(screen.Shows("Loading"));
+    screen.Press({Key::ZoomIn, Key::ZoomOut});
+    EXPECT_EQ(std::ranges::count(announced, "Loading ... "), 1) << "what has been read once is drawn at once";
+    EXPECT_GT(announced.size(), 2U);
+    app.Exit();
+  }
+}
+
 }  // namespace
 }  // namespace plotvista::test

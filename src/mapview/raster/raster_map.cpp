@@ -30,14 +30,14 @@ Result<RasterMap> RasterMap::Open(std::string_view name, Volume volume) {
   return RasterMap(std::move(*image), std::move(*reference));
 }
 
-void RasterMap::Draw(MapPainter& painter, const ViewTransform& mapView) {
+void RasterMap::Draw(MapPainter& painter, const ViewTransform& mapView, const std::function<void()>& beforeLongRead) {
   const ViewTransform view = Nearest(mapView);
   const std::vector<MapPoint> outline = OutlineIn(view);
   if (IsWithinRatios(outline.front(), outline[kStepsPerSide], image_.Width()) &&
       IsWithinRatios(outline.front(), outline[3 * kStepsPerSide], image_.Height())) {
     MapRect box{outline.front(), outline.front()};
     for (const MapPoint point : outline) box = box.UnitedWith({point, point});
-    DrawPicture(painter, RoundToPixels(box).Intersection(painter.Clip()), view);
+    DrawPicture(painter, RoundToPixels(box).Intersection(painter.Clip()), view, beforeLongRead);
   }
   for (std::size_t i = 1; i < outline.size(); ++i) {
     if (!std::isfinite(outline[i].x + outline[i - 1].x)) continue;
@@ -45,9 +45,10 @@ void RasterMap::Draw(MapPainter& painter, const ViewTransform& mapView) {
   }
 }
 
-void RasterMap::DrawPicture(MapPainter& painter, Rect area, const ViewTransform& view) {
+void RasterMap::DrawPicture(MapPainter& painter, Rect area, const ViewTransform& view,
+                            const std::function<void()>& beforeLongRead) {
   if (area.Empty()) return;
-  const std::vector<Colour> colours = image_.ReadPixels(PixelsUnder(area, view));
+  const std::vector<Colour> colours = image_.ReadPixels(PixelsUnder(area, view), beforeLongRead);
   Surface picture(area.Width(), area.Height());
   picture.SetTransparent(TiffImage::kNoPixel);
   for (int y = 0; y < area.Height(); ++y) {

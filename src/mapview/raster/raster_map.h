@@ -15,7 +15,8 @@ class RasterMap {
   static Result<RasterMap> Open(std::string_view name, Volume volume);
 
   /// Its outline; and its picture, unless that would be shrunk or enlarged more than eightfold.
-  void Draw(MapPainter& painter, const ViewTransform& view);
+  /// `beforeLongRead` is called when its file has to be read for some time first.
+  void Draw(MapPainter& painter, const ViewTransform& view, const std::function<void()>& beforeLongRead = {});
 
  private:
   RasterMap(TiffImage image, GeoReference reference) : image_(std::move(image)), reference_(std::move(reference)) {}
@@ -24,7 +25,8 @@ class RasterMap {
   ViewTransform Nearest(ViewTransform view) const;
   /// Clockwise from the raster's first pixel, and closed.
   std::vector<MapPoint> OutlineIn(const ViewTransform& view) const;
-  void DrawPicture(MapPainter& painter, Rect area, const ViewTransform& view);
+  void DrawPicture(MapPainter& painter, Rect area, const ViewTransform& view,
+                   const std::function<void()>& beforeLongRead);
   /// For each pixel of `area`, row by row, the raster's pixel that it shows.
   std::vector<Point> PixelsUnder(Rect area, const ViewTransform& view) const;
 

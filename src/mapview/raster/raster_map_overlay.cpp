@@ -2,13 +2,14 @@
 
 #include "core/store/settings.h"
 #include "mapview/view/map_plugins.h"
+#include "mapview/view/map_view.h"
 #include "mapview/world/redraw_requests.h"
 
 namespace plotvista {
 
 RasterMapOverlay::RasterMapOverlay() {
   TheMapPlugins().drawRasterOverlay = [this](MapPainter& painter, const MapWorld& world) {
-    if (raster_) raster_->Draw(painter, world.View());
+    if (raster_) raster_->Draw(painter, world.View(), [] { TheMapView().ShowLoadingText(); });
   };
 }
 

@@ -15,6 +15,8 @@ constexpr std::uint32_t kLongestSide = 1 << 24;
 constexpr std::size_t kLargestBlock = 64 << 20;
 constexpr std::size_t kCacheSize = 8 << 20;
 constexpr std::size_t kMostCachedBlocks = 1024;
+/// So many pixels take some 50 ms to decode.
+constexpr std::size_t kLongRead = 1 << 20;
 constexpr int kStopOnError = 1;
 constexpr std::size_t kReasonSize = 1024;
 
@@ -97,12 +99,16 @@ Result<void> TiffImage::CheckBlocks(std::uintmax_t fileSize) {
   return {};
 }
 
-std::vector<Colour> TiffImage::ReadPixels(std::span<const Point> pixels) {
+std::vector<Colour> TiffImage::ReadPixels(std::span<const Point> pixels, const std::function<void()>& beforeLongRead) {
   std::map<std::size_t, std::vector<std::size_t>> wantedOfBlock;
   for (std::size_t i = 0; i < pixels.size(); ++i) {
     if (!Rect::At({0, 0}, width_, height_).Contains(pixels[i])) continue;
     wantedOfBlock[pixels[i].y / blockHeight_ * BlocksAcross() + pixels[i].x / blockWidth_].push_back(i);
   }
+
+  const auto missing =
+      std::ranges::count_if(wantedOfBlock, [this](const auto& block) { return !IsCached(block.first); });
+  if (beforeLongRead && missing * BlockSize() >= kLongRead) beforeLongRead();
 
   std::vector<Colour> colours(pixels.size(), kNoPixel);
   for (const auto& [number, wanted] : wantedOfBlock) {
@@ -113,6 +119,10 @@ std::vector<Colour> TiffImage::ReadPixels(std::span<const Point> pixels) {
     }
   }
   return colours;
+}
+
+bool TiffImage::IsCached(std::size_t number) const {
+  return std::ranges::find(cache_, number, &Block::number) != cache_.end();
 }
 
 const TiffImage::Block& TiffImage::Fetch(std::size_t number) {

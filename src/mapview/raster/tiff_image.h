@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <list>
 #include <memory>
 #include <span>
@@ -29,8 +30,9 @@ class TiffImage {
   /// For its other tags.
   tiff* File() const { return file_.get(); }
 
-  /// Decodes no block twice, whatever the order of the pixels.
-  std::vector<Colour> ReadPixels(std::span<const Point> pixels);
+  /// Decodes no block twice, whatever the order of the pixels. When that is going to take long, `beforeLongRead` is
+  /// called first.
+  std::vector<Colour> ReadPixels(std::span<const Point> pixels, const std::function<void()>& beforeLongRead = {});
 
  private:
   struct CloseFile {
@@ -45,6 +47,7 @@ class TiffImage {
   Result<void> CheckBlocks(std::uintmax_t fileSize);
   std::size_t BlocksAcross() const { return (width_ - 1) / blockWidth_ + 1; }
   std::size_t BlockSize() const { return static_cast<std::size_t>(blockWidth_) * blockHeight_; }
+  bool IsCached(std::size_t number) const;
   const Block& Fetch(std::size_t number);
   std::vector<Colour> Decode(std::size_t number) const;
 

@@ -22,7 +22,6 @@ constexpr PanKey kPanKeys[] = {
 };
 
 constexpr Rect kStrip{0, 296, 239, 319};
-constexpr Point kScaleBarInStrip{4, 302};
 constexpr int kBesideScaleBar = 96;
 /// A longer text takes the place of the scale bar.
 constexpr std::size_t kLongestTextBesideScaleBar = 11;

@@ -5,6 +5,7 @@
 
 #include "core/navigate/navigation.h"
 #include "core/store/settings.h"
+#include "kit/desktop.h"
 #include "mapstore/icons/icon_sets.h"
 #include "mapview/overlays/route_overlay.h"
 #include "mapview/overlays/terrain_marker.h"
@@ -114,6 +115,17 @@ void MapView::Draw(Painter& screen) {
     painter.DrawSymbolBitmap(NorthArrow(static_cast<int>(unit_.Rotation())), kNorthArrowCentre);
   }
   if (cursor_) painter.DrawSymbolBitmap(CursorPicture(), cursor_->pixel);
+}
+
+void MapView::ShowLoadingText() const {
+  const std::string_view text = Text(TextId::Loading);
+  const Point corner =
+      viewport_.HasDataFields() ? viewport_.Window().CutBottom(kScaleBarHeight).TopLeft() : kScaleBarInStrip;
+  const int width = std::max(TextWidth(text, map_font::Label), kScaleBarWidth + 2);
+  TheDesktop().TheScreenDriver().DrawOver(Rect::At(corner, width, kScaleBarHeight), [&](Painter& painter) {
+    painter.FillRect(painter.Clip(), colour::White);
+    painter.DrawText(corner, text, map_font::Label, colour::Black);
+  });
 }
 
 Point MapView::ActivePixel() const {

@@ -41,6 +41,8 @@ class MapView : public Singleton<MapView> {
   void Update();
   /// Draws the map with the unit's marker, the north arrow and the cursor. Pending requests are served first.
   void Draw(Painter& screen);
+  /// Says that the map is going to take a while, in place of the scale bar, until the next drawing.
+  void ShowLoadingText() const;
 
   bool CursorActive() const { return cursor_.has_value(); }
   /// Of the cursor if there is one, else of the unit.

@@ -11,6 +11,8 @@ namespace plotvista {
 /// In pixels, between the bar's end ticks.
 inline constexpr int kScaleBarWidth = 58;
 inline constexpr int kScaleBarHeight = 12;
+/// Its place on the screen while the data fields are hidden.
+inline constexpr Point kScaleBarInStrip{4, 302};
 
 /// The metres that the bar covers in the middle of the view.
 float ScaleBarLength(const MapWorld& world);
