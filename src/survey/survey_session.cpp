@@ -13,8 +13,6 @@
 namespace plotvista {
 namespace {
 
-using engine::DynamicsModel;
-
 /// Long enough for the office to resolve the bar's baseline from the data alone.
 constexpr std::chrono::minutes kTimeOnBar{5};
 
@@ -30,8 +28,6 @@ std::optional<StakeoutTarget> PresentTarget() {
 void AdvanceSite(int steps) {
   WriteSettings(setting::PointName, AdvanceSurveyPointName(ReadSettings(setting::PointName), steps));
 }
-
-void SetDynamics(DynamicsModel model) { TheEngine().SetDynamic(static_cast<int>(model)); }
 
 }  // namespace
 
@@ -81,8 +77,8 @@ Result<void> SurveySession::Begin() {
   }
   if (!plan_.realTime || activity_ == Activity::Tracing) return TheRawDataRecorder().SetRawDataSite({}, onBar);
 
-  // Not static: the engine would take a pole that sways or is set again for cycle slips, and hold on to its old place.
-  SetDynamics(DynamicsModel::QuasiStatic);
+  // The engine finds out by itself that the pole stands. Told so now, it would take the last steps, which a late base
+  // has it work through only after the arrival, for cycle slips.
   TheVectorFile().BeginOccupation();
   NoteArrivalAtSite();
   return {};
@@ -124,7 +120,6 @@ void SurveySession::Interrupt() {
   if (activity_ == Activity::Travelling) return;
   TheSurveyState().autoPointLoggingFlag = false;
   TheSurveyState().occupying = false;
-  if (plan_.realTime && activity_ == Activity::Occupying) SetDynamics(DynamicsModel::Adaptive);
   AdvanceSite(SitesRecorded());
   if (plan_.kind != SurveyKind::Static) NoteDeparture();
   activity_ = Activity::Travelling;

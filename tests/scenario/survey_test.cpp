@@ -142,19 +142,30 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   EXPECT_THAT(file.points[1].description, testing::MatchesRegex("[EW]0.0[0-2],[NS]0.0[0-2],[-+]0.0[0-2]"));
 }
 
-TEST(SurveyDay, APoleThatIsSetAgainDuringAnOccupationKeepsItsFixAndIsLoggedWhereItStands) {
-  const sky::Ecef mark = sky::Horizon(kFirstMark).Offset({0.4, 0, 0});
+struct Occupation {
+  const char* name;
+  double metres;  ///< Walked before it, or during it.
+  double speed;
+  std::chrono::seconds begins;
+  standin::BaseLink link;
+};
+
+struct OccupationInMotion : testing::TestWithParam<Occupation> {};
+
+TEST_P(OccupationInMotion, KeepsItsFixAndIsLoggedWhereThePoleStands) {
+  const auto& [name, metres, speed, begins, link] = GetParam();
+  const sky::Ecef mark = sky::Horizon(kFirstMark).Offset({metres, 0, 0});
   sky::Station pole, base;
-  pole.track = sky::WalkAlong({{AntennaOver(kFirstMark), ToSeconds(kWalkStarts)}, {AntennaOver(mark)}}, 0.4);
+  pole.track = sky::WalkAlong({{AntennaOver(kFirstMark), ToSeconds(kWalkStarts)}, {AntennaOver(mark)}}, speed);
   base.track = sky::StandAt(kBaseMark);
   base.seed = 2;
   Unit rover;
-  rover.PlugInReceiver(pole, base);
+  rover.PlugInReceiver(pole, base, 57600, link);
   rover.SwitchOnForRealTime();
   rover.Screen().Press(Key::Survey);
   rover.EnterPoleHeight();
   rover.Choose({"Start"});
-  ASSERT_TRUE(rover.RunUntil([&] { return rover.Time().Now() > kWalkStarts - 5s; }, kDay));
+  ASSERT_TRUE(rover.RunUntil([&] { return rover.Time().Now() > begins; }, kDay));
   rover.Screen().Press(Key::Survey);
   ASSERT_TRUE(rover.WaitForText("0001 (1)", 20s));
 
@@ -163,6 +174,12 @@ TEST(SurveyDay, APoleThatIsSetAgainDuringAnOccupationKeepsItsFixAndIsLoggedWhere
   EXPECT_EQ(point.type, 4) << "fixed";
   EXPECT_LT(Apart(point.mark, mark), kTolerance);
 }
+
+INSTANTIATE_TEST_SUITE_P(, OccupationInMotion,
+                         testing::Values(Occupation{"PoleSetAgain", 0.4, 0.4, kWalkStarts - 5s, {}},
+                                         Occupation{"OnArrivalWithASlowBase", 10, 1.2, kWalkStarts + 10s, {5s, 1s}},
+                                         Occupation{"OnArrivalWithALateBase", 10, 1.2, kWalkStarts + 10s, {1s, 3s}}),
+                         [](const auto& test) { return std::string(test.param.name); });
 
 TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
   Unit unit;

@@ -17,7 +17,11 @@ Feed::Step SimulatedFeed::Take() {
   ++taken_;
   navigation_ = settings_.sky.Broadcast(time);
   Step step{settings_.sky.Observe(settings_.rover, time)};
-  if (baseEncoder_) step.corrections = baseEncoder_->Encode(settings_.sky.Observe(*settings_.base, time), navigation_);
+  const sky::Millis sent = time - settings_.link.delay - settings_.sky.start;
+  if (baseEncoder_ && sent >= sky::Millis(0) && sent % settings_.link.interval == sky::Millis(0)) {
+    const sky::Epoch epoch = settings_.sky.Observe(*settings_.base, settings_.sky.start + sent);
+    step.corrections = baseEncoder_->Encode(epoch, navigation_);
+  }
   return step;
 }
 

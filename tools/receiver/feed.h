@@ -28,6 +28,12 @@ class Feed {
   virtual std::span<const sky::SbasMessage> SbasMessages() const { return {}; }
 };
 
+/// How often a base station sends, and how late that arrives.
+struct BaseLink {
+  std::chrono::seconds interval{1};
+  std::chrono::seconds delay{0};
+};
+
 /// One epoch a second from the simulated sky.
 class SimulatedFeed final : public Feed {
  public:
@@ -35,6 +41,7 @@ class SimulatedFeed final : public Feed {
     sky::SimulatedSky sky;
     sky::Station rover;
     std::optional<sky::Station> base;  ///< it announces the place where its track begins
+    BaseLink link;
     int stationId = sky::BaseStationEncoder::kDefaultStationId;
     std::optional<int> epochCount;  ///< without it the feed never ends
   };

@@ -84,10 +84,12 @@ void Scenario::PlugInWithBaseLink(std::unique_ptr<standin::Feed> feed, Bytes rec
   receiver_.PlugIn(std::make_unique<FeedWithBaseLink>(std::move(feed), baseLink_, std::move(recorded)), baudRate);
 }
 
-void Scenario::PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base, int baudRate) {
+void Scenario::PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base, int baudRate,
+                              standin::BaseLink link) {
   standin::SimulatedFeed::Settings settings = BeginTracks(rover);
   if (!base) return receiver_.PlugIn(rover, baudRate);
   settings.base = base;
+  settings.link = link;
   PlugInWithBaseLink(std::make_unique<standin::SimulatedFeed>(std::move(settings)), {}, baudRate);
 }
 

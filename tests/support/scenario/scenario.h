@@ -25,7 +25,8 @@ class Scenario : public TestApp {
 
   /// The tracks begin now. A base station's corrections are only used in a survey mode; its port must be there at the
   /// program's start.
-  void PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base = {}, int baudRate = 57600);
+  void PlugInReceiver(const sky::Station& rover, const std::optional<sky::Station>& base = {}, int baudRate = 57600,
+                      standin::BaseLink link = {});
   /// The same with what a base station sent at the same time, in place of a simulated one.
   void PlugInReceiver(const sky::Station& rover, Bytes corrections);
   /// A real receiver's measurements, at their own date, with a real base station's stream. There is no true position.
