@@ -31,6 +31,13 @@ void RawDataSource::AddBaseCoord(const Vector3& position, int stationId) {
   network_.SetMasterStation(stationId, position);
 }
 
+void RawDataSource::ForgetBaseStation() {
+  const auto lock = Lock();
+  baseStationId_ = kNoBaseStation;
+  baseQueue_.Discard();
+  dgps_.Clear();
+}
+
 void RawDataSource::AddBaseData(const BaseEpoch& epoch, int stationId) {
   const auto lock = Lock();
   const int wholeSeconds = static_cast<int>(epoch.time / 1000);

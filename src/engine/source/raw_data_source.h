@@ -59,6 +59,8 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   GpsTime GetLastRoverTime() const;
   /// Makes this the current station. A change of station drops the queued base epochs and the area corrections.
   void AddBaseCoord(const Vector3& position, int stationId);
+  /// Drops the queued base epochs and the DGPS corrections: they are another station's than the next coordinate.
+  void ForgetBaseStation();
   /// An epoch that is empty or not of the current station is dropped.
   void AddBaseData(const BaseEpoch& epoch, int stationId);
   /// `time` is the message's Z-count, placed in its week and hour. A message with an unsound header is dropped.
@@ -125,6 +127,8 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   bool TakeBaseStationEpoch(RoverRawEpoch& epoch) { return TakeRover(EpochReader::BaseStation, epoch); }
 
  private:
+  static constexpr int kNoBaseStation = -1;
+
   struct RoverRecord {
     RoverRawEpoch epoch;
     DynamicsModel dynamics = DynamicsEstimator::kInitialModel;
@@ -176,7 +180,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   DynamicsEstimator dynamics_;
 
   std::optional<Vector3> newBasePosition_;
-  int baseStationId_ = -1;
+  int baseStationId_ = kNoBaseStation;
   IonoModel ionoModel_;
   NetworkRtkStore network_;
 };

@@ -75,7 +75,7 @@ class Intake : public testing::Test, public BaseSbasMonitor {
     reported_ = {first ? first->Prn() : 0, second ? second->Prn() : 0};
   }
 
-  const sky::Ecef place_ = sky::PlaceAt(48, 11, 500);
+  sky::Ecef place_ = sky::PlaceAt(48, 11, 500);
   sky::SimulatedSky sky_;
   sky::Station station_{.track = sky::StandAt(place_), .noise = sky::kNoNoise};
   sky::Instant now_ = sky_.start;
@@ -157,10 +157,16 @@ TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {
   EXPECT_NEAR(greatest, 0.0078, 0.001);  // the variation is -7.8 mm at 45 degrees
 }
 
-TEST_F(Intake, AnotherStationDoesNotInheritTheAntenna) {
-  Send(Join({Position(5), Rtcm3FrameOf(Rtcm3Antenna{1008, 5, kAntennaName}), Rtcm3FrameOf(Observations(1002, 5))}));
-  Send(Join({Position(6), Rtcm3FrameOf(Observations(1002, 6))}));
-  EXPECT_LT(Distance(rig_.source->TakeBaseCoord().value(), ToVector3(place_)), 0.001);
+TEST_F(Intake, AnotherStationDoesNotInheritTheAntennaNotEvenUnderTheSameId) {
+  const sky::Ecef home = place_;
+  for (const auto& [id, metres] : {std::pair(6, 0.0), {5, 12.0}}) {
+    SCOPED_TRACE(id);
+    place_ = home;
+    Send(Join({Position(5), Rtcm3FrameOf(Rtcm3Antenna{1008, 5, kAntennaName}), Rtcm3FrameOf(Observations(1002, 5))}));
+    place_ = sky::Horizon(home).Offset({metres, 0, 0});
+    Send(Join({Position(id), Rtcm3FrameOf(Observations(1002, id))}));
+    EXPECT_LT(Distance(rig_.source->TakeBaseCoord().value(), ToVector3(place_)), 0.001);
+  }
 }
 
 TEST_F(Intake, ReportsTheSbasSatellitesOfTheBase) {

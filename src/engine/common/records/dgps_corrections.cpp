@@ -24,6 +24,12 @@ const DgpsCorrection* DgpsSelection::Find(SvNumber number) const {
   return found == corrections.end() ? nullptr : found;
 }
 
+void DgpsCorrections::Clear() {
+  const std::lock_guard lock(mutex_);
+  type1_ = type1a_ = {};
+  type9_ = {};
+}
+
 void DgpsCorrections::SetReference(const Vector3& position, int stationId) {
   const std::lock_guard lock(mutex_);
   referencePosition_ = position;

@@ -47,6 +47,8 @@ class DgpsCorrections {
  public:
   static constexpr double kMaxAgeSeconds = 120;
 
+  /// Drops all sets, but not the reference.
+  void Clear();
   void SetReference(const Vector3& position, int stationId);
   /// The full set of an RTCM 2.3 type 1 message.
   void AddType1(const DgpsCorrectionSet& set);

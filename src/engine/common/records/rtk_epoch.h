@@ -85,6 +85,10 @@ struct BaseSatellite {
   double wetTropo = 0;  ///< Slant wet delay, metres.
 };
 
+/// A station may correct its coordinates by so many metres. Beyond that another one has taken over, even under the same
+/// id: many stations call themselves 0.
+inline constexpr double kLongestBaseCorrection = 10;
+
 /// The base station's half of an RTK epoch.
 struct BaseEpoch {
   WeekMs time = 0;

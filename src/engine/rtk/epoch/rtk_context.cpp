@@ -8,13 +8,10 @@ namespace {
 constexpr int kResidualSmoothingEpochs = 5;
 constexpr int kIonoFreeCombination = 3;  ///< A `carrierCombination`.
 
-// Moves of the base station, metres.
-constexpr double kNegligibleMove = 0.01;
-constexpr double kLongestShift = 1000;
-constexpr double kLongestMoveWithoutReset = 10000;
+constexpr double kNegligibleMove = 0.01;  ///< Of the base station, metres.
 
 /// The first three have the numbers of `Extra::BaseChangeReaction`.
-enum class BaseReaction { ShiftBaseline = 1, ResetFrame, RestartBaseline, RestartAll };
+enum class BaseReaction { ShiftBaseline = 1, ResetFrame, RestartBaseline, ShiftAndLoosenBaseline, RestartAll };
 
 BaseReaction chooseReaction(const RtkContext& context, double distance) {
   for (const auto forced : {BaseReaction::ShiftBaseline, BaseReaction::ResetFrame, BaseReaction::RestartBaseline}) {
@@ -22,8 +19,7 @@ BaseReaction chooseReaction(const RtkContext& context, double distance) {
   }
   // In arrow operation both antennas move together.
   if (context.workingSettings.main.arrowOperation || distance < kNegligibleMove) return BaseReaction::ResetFrame;
-  if (distance <= kLongestShift) return BaseReaction::ShiftBaseline;
-  return distance <= kLongestMoveWithoutReset ? BaseReaction::RestartBaseline : BaseReaction::RestartAll;
+  return distance <= kLongestBaseCorrection ? BaseReaction::ShiftAndLoosenBaseline : BaseReaction::RestartAll;
 }
 
 void forceIonoFree(RtkWorkingSettings& settings) {
@@ -99,6 +95,10 @@ void RtkContext::BaseCoordinatesChanged(const Vector3& ecef) {
   const Vector3 shift = basePosition.Update(ecef);
   log.Print("\n[Base coord changed: %.2f %.2f %.2f ]\n", ecef.x, ecef.y, ecef.z);
   switch (chooseReaction(*this, Norm(shift))) {
+    case BaseReaction::ShiftAndLoosenBaseline:
+      // The antenna may have stayed where it is, and the rover has then moved with the coordinates.
+      loosenBaselineStates(rtkFilter.states, Norm(shift));
+      [[fallthrough]];
     case BaseReaction::ShiftBaseline: baseline.vector += shift; return shiftBaselineStates(rtkFilter.states, shift);
     case BaseReaction::ResetFrame:
       if (baseline.IsValid()) baseline.frame.SetOrigin(ecef + baseline.vector);

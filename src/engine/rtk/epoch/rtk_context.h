@@ -56,8 +56,8 @@ struct RtkContext {
 
   /// The ionosphere-free combination overrides the settings that contradict it.
   void ApplySettings(const RtkWorkingSettings& settings);
-  /// `ecef` is the base station's position. After a move of up to 1 km the rover keeps its place, up to 10 km the
-  /// baseline starts afresh, and beyond that everything does.
+  /// `ecef` is the base station's position. After a correction the rover is looked for around its old place; after a
+  /// move beyond `kLongestBaseCorrection` everything starts afresh.
   void BaseCoordinatesChanged(const Vector3& ecef);
 
   /// The baseline's length in metres, for errors that grow with it: an extra length may be added in quadrature.

@@ -181,6 +181,12 @@ void shiftBaselineStates(FilterStateSpace& space, const Vector3& metres) {
   space.stateValues.SetVector3(space.layout.BaselineIndex(), readBaselineStates(space) + metres * kL1CyclesPerMetre);
 }
 
+void loosenBaselineStates(FilterStateSpace& space, double sigma) {
+  const int baseline = space.layout.BaselineIndex();
+  const double variance = Square(sigma) * kL1CyclesPerMetreSquared;
+  for (int axis = 0; axis < kAxes; ++axis) space.covariance(baseline + axis, baseline + axis) += variance;
+}
+
 void shiftClockState(FilterStateSpace& space, double metres, double variance) {
   const int clock = space.layout.ClockIndex();
   space.stateValues[clock] += metres * kL1CyclesPerMetre;

@@ -89,6 +89,8 @@ struct BaselineAndClock {
 void setPosClockStates(FilterStateSpace& space, const BaselineAndClock& start, const Matrix3& covariance);
 /// Moves the baseline by `metres` and leaves its covariance alone.
 void shiftBaselineStates(FilterStateSpace& space, const Vector3& metres);
+/// Adds `sigma`, in metres, to the baseline's uncertainty along each axis.
+void loosenBaselineStates(FilterStateSpace& space, double sigma);
 /// Metres and square metres.
 void shiftClockState(FilterStateSpace& space, double metres, double variance);
 

@@ -24,7 +24,9 @@ void RTCMsrv::HandOverSingleMessages() {
     source_.AddType9(*partial, ResolveHour(roverTime, partial->header.zCount));
   }
   if (station_.UpdateBaseCoordinate(store_, roverTime)) {
-    source_.AddBaseCoord(station_.Coordinate()->position, station_.Coordinate()->stationId);
+    const BaseCoordinate& coordinate = *station_.Coordinate();
+    if (coordinate.replacesNamesake) source_.ForgetBaseStation();
+    source_.AddBaseCoord(coordinate.position, coordinate.stationId);
   }
 }
 

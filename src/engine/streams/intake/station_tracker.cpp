@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/common/records/rtk_epoch.h"
 #include "engine/orbits/geodesy/coordinates.h"
 #include "engine/streams/intake/take_message.h"
 
@@ -33,7 +34,9 @@ void StationTracker::HearAt(GpsTime time) {
 }
 
 void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {
-  if (!coordinate_ || coordinate_->stationId != coordinate.stationId) antenna_.Clear();
+  const bool sameId = coordinate_ && coordinate_->stationId == coordinate.stationId;
+  coordinate.replacesNamesake = sameId && Distance(coordinate_->position, coordinate.position) > kLongestBaseCorrection;
+  if (!sameId || coordinate.replacesNamesake) antenna_.Clear();
   if (!IsNearEarth(coordinate.position)) return coordinate_.reset();
   if (point == AntennaPoint::ReferencePoint) coordinate.position = antenna_.CorrectToL1Phase(coordinate.position);
   coordinate_ = coordinate;

@@ -11,6 +11,7 @@ namespace plotvista::engine {
 struct BaseCoordinate {
   Vector3 position;  ///< ECEF; of the L1 phase centre, as far as the station has told it.
   int stationId = 0;
+  bool replacesNamesake = false;  ///< Until now another station had this id.
 };
 
 /// Keeps what the reference station says about itself: where it is, and which antenna it has.

@@ -94,21 +94,15 @@ TEST(BaselineStart, StartsAgainWhenThePredictionIsWorthless) {
   EXPECT_LT(after.error, 0.03);
 }
 
-TEST(BaseCoordinates, AMoveIsFollowedAsGentlyAsItsSizeAllows) {
-  struct Case {
-    double metres;
-    bool keepsBaseline;
-    bool resets;
-  };
-  for (const auto [metres, keepsBaseline, resets] :
-       {Case{500, true, false}, {5000, false, false}, {20000, false, true}}) {
+TEST(BaseCoordinates, AMoveIsFollowedWithinTenMetresAndIsAnotherStationBeyond) {
+  for (const auto& [metres, resets] : {std::pair(9.0, false), {11.0, true}, {20000.0, true}}) {
     SCOPED_TRACE(metres);
     CoreRig rig;
     rig.RunUntilFixed();
     const sky::Ecef moved = sky::Horizon(rig.base.track(0)).Offset({0, -metres, 0});
     rig.base.track = sky::StandAt(moved);
     rig.Context().BaseCoordinatesChanged(ToVector(moved));
-    EXPECT_EQ(rig.Context().baseline.IsValid(), keepsBaseline);
+    EXPECT_EQ(rig.Context().baseline.IsValid(), !resets);
 
     const auto after = rig.Run();
     EXPECT_LT(after.error, resets ? 3 : 0.05);
