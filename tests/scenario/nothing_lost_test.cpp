@@ -21,9 +21,9 @@
 #include "jobs/screens/new_feature_screen.h"
 #include "shell/screens/navigation_page.h"
 #include "survey/survey_session_screen.h"
-#include "tests/scenario/environment.h"
 #include "tests/scenario/unit.h"
 #include "tests/scenario/work_done.h"
+#include "tests/support/environment.h"
 
 namespace plotvista::test {
 namespace {

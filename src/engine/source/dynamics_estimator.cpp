@@ -12,10 +12,15 @@ namespace {
 constexpr double kLongestInterval = 30;
 constexpr int kLowestElevationDegrees = 5;
 constexpr double kLeastClockSigma = 0.001;
+constexpr int kFewestForClock = 5;  ///< Satellites that tell the clock from the motion by themselves.
 
 /// The least displacement of classes 1 to 6, in metres. Their numbers are those of the dynamics models; a ship cannot
 /// be told from an automobile.
 constexpr std::array kClassThresholds = {0.01, 0.1, 1.0, 1.0, 40.0, 100.0};
+/// A rover that rises or sinks by so many metres counts as walking at least, since the quasi-static model holds the
+/// height more tightly than the place.
+constexpr double kLeastClimb = 0.02;
+constexpr double kLeastWalk = kClassThresholds[1];
 constexpr int kSlowestModel = static_cast<int>(DynamicsModel::QuasiStatic);
 constexpr int kFastestModel = static_cast<int>(DynamicsModel::Automobile);
 
@@ -40,7 +45,9 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
   if (!fit) return std::nullopt;
 
   const Vector3 displacement{fit->solution[0], fit->solution[1], fit->solution[2]};
-  Classify(Norm(displacement) - fit->largestResidual, interval);
+  const double climb = std::abs(Vec3Dot(displacement, epoch.position)) / Norm(epoch.position) - fit->largestResidual;
+  const double distance = Norm(displacement) - fit->largestResidual;
+  Classify(climb < kLeastClimb ? distance : std::max(distance, kLeastWalk), interval);
   return displacement;
 }
 
@@ -79,7 +86,10 @@ std::optional<LsmSolver::Fit> DynamicsEstimator::FitDisplacement(const RoverRawE
   }
   if (solver.Count() == 0) return std::nullopt;
 
-  // Tying the clock to the mean change keeps a poor geometry from turning noise into motion.
+  if (solver.Count() >= kFewestForClock) return solver.Solve();
+
+  // Tying the clock to the mean change keeps a poor geometry from turning noise into motion. It also hides a change of
+  // height, which all satellites see alike.
   const double mean = sum / solver.Count();
   const double variance = std::max(sumOfSquares / solver.Count() - Square(mean), Square(kLeastClockSigma));
   solver.AddObservation({0, 0, 0, 1}, mean, 1 / std::sqrt(variance));

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/engine/rtk/whole_engine/scoring.h"
-#include "tests/scenario/environment.h"
+#include "tests/support/environment.h"
 #include "tests/support/rtcm/rtcm_streams.h"
 #include "tools/sky/seeded_noise.h"
 
