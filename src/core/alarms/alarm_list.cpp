@@ -36,7 +36,9 @@ bool AddActiveAlarm(const AlarmRecord& alarm) {
 
 void RemoveAlarm(AlarmType type) {
   const Lock lock = LockGlobalData();
-  std::erase_if(Lists().activeAlarmList, [type](const AlarmRecord& alarm) { return alarm.type == type; });
+  const auto isOfType = [type](const AlarmRecord& alarm) { return alarm.type == type; };
+  std::erase_if(Lists().activeAlarmList, isOfType);
+  std::erase_if(Lists().pendingAlarmList, isOfType);
 }
 
 bool IsAlarmActive(AlarmType type, int reference) {

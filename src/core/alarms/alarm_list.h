@@ -53,7 +53,7 @@ AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view t
 /// of the oldest arrival, or else of the oldest alarm. Slots are used again, so an arrival at another place in the
 /// same slot is a new one, and replaces the earlier.
 bool AddActiveAlarm(const AlarmRecord& alarm);
-/// Removes every active alarm of the type.
+/// Removes every active alarm of the type, with its notice. The next one of the type is then heard again.
 void RemoveAlarm(AlarmType type);
 bool IsAlarmActive(AlarmType type, int reference = -1);
 /// Oldest first.

@@ -67,6 +67,7 @@ void AlarmMonitorState::CheckPower() {
   if (stepsOnBattery_ == 0) {
     hadExternalPower_ = true;
     UpdatePowerLostAlarm(false);
+    UpdateLowBatteryAlarm(false);
   } else if (stepsOnBattery_ == kPowerSettlingSteps && hadExternalPower_) {
     hadExternalPower_ = false;
     UpdatePowerLostAlarm(true);

@@ -9,7 +9,7 @@
 
 namespace plotvista {
 
-/// Once for each waypoint; it stays until it is removed or pushed out of the list.
+/// Once for each waypoint on the way to a target; it stays until there is another target.
 void UpdateArrivalAlarm(int slot);
 void UpdateXteAlarm(bool raise);
 void UpdatePdopAlarm(bool raise);

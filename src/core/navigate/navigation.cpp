@@ -1,5 +1,6 @@
 #include "core/navigate/navigation.h"
 
+#include "core/alarms/alarm_list.h"
 #include "core/navigate/track_back.h"
 #include "core/store/fix_store.h"
 #include "core/store/map_link.h"
@@ -15,6 +16,7 @@ constexpr int kNoRoute = -1;
 std::optional<NavigationLeg>& GoToLeg() { return GoToState::Instance().leg; }
 
 void SetNavigationTarget(NavigationMode mode, int route) {
+  RemoveAlarm(AlarmType::AlarmArrival);
   WriteSettings(setting::ActiveRoute, route);
   WriteSettings(setting::NavigationMode, mode);
   InvalidateNavigationData();

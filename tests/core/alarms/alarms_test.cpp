@@ -117,8 +117,7 @@ TEST_F(AlarmTest, PowerMustHaveBeenThereAndStayAway) {
   EXPECT_THAT(run({false, 100}, 1), ElementsAre("POWER: EXTERNAL POWER LOST AT 12:59PM"));
   EXPECT_THAT(run({false, 99}, 5), ElementsAre("BATTERY: LOW BATTERY"));
   run({true, 0}, 3);
-  EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmPowerLost));
-  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmLowBattery));
+  EXPECT_THAT(GetActiveAlarms(), IsEmpty());
 }
 
 TEST_F(AlarmTest, DataCollectionNeedsAnAntennaAndAGoodSky) {
