@@ -25,8 +25,8 @@ std::string FormatAge(const SolutionRecord& solution) {
 }
 
 std::string FormatBaseline(const SolutionRecord& solution) {
-  return FormatSurveyLength(solution.baseId.empty() ? std::nullopt
-                                                    : std::optional(Distance(solution.baseline, engine::Vector3{})));
+  const double length = Norm(solution.baseline);
+  return FormatSurveyLength(length > 0 ? std::optional(length) : std::nullopt);
 }
 
 }  // namespace

@@ -49,7 +49,7 @@ std::uint16_t SurveyKindCode(SurveyKind kind) {
 Bytes EncodeBaseSite(const VectorRecord& record) {
   Section section(kSiteSize);
   section.PutText(0, 6, "Base");
-  if (HasBaseStation(record.type)) section.PutEcef(106, record.base);
+  if (HasBasePosition(record.type)) section.PutEcef(106, record.base);
   return section.Take();
 }
 
@@ -75,7 +75,7 @@ Bytes EncodeSolutionBlock(const VectorRecord& record) {
   for (const int number : satellites) list.U16(static_cast<std::uint16_t>(number));
   section.PutFloats(852, record.sigmas);
   section.PutFloats(868, record.covariances);
-  if (HasBaseStation(record.type)) section.PutEcef(904, record.mark - record.base);
+  if (HasBasePosition(record.type)) section.PutEcef(904, record.mark - record.base);
   section.At(928).F32(std::max(record.ambiguityRatio, 0.0f) * 100);
   return section.Take();
 }

@@ -24,7 +24,8 @@ struct VectorFileHeader {
 /// The numbers are the file's.
 enum class VectorPointType { Autonomous, Sbas, Differential, Float, Fixed };
 
-constexpr bool HasBaseStation(VectorPointType type) { return type >= VectorPointType::Differential; }
+/// The corrections of a differential solution come without the position of their station.
+constexpr bool HasBasePosition(VectorPointType type) { return type >= VectorPointType::Float; }
 
 /// Texts are cut to their fields.
 struct VectorSite {
@@ -39,6 +40,7 @@ struct VectorSite {
 
 struct VectorRecord {
   static constexpr std::size_t kSize = 2180;
+  static constexpr std::size_t kSiteOffset = 130;  ///< the site's ID comes first there
 
   VectorSite site;
   VectorPointType type = VectorPointType::Autonomous;

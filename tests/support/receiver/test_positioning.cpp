@@ -25,6 +25,8 @@ engine::SolutionRecord MakeSolution(const GeodeticPosition& antenna, engine::Sol
   if (indicator != engine::SolutionIndicator::Autonomous && indicator != engine::SolutionIndicator::Sbas) {
     solution.baseId = "0017";
     solution.baseCorrAge = 1;
+  }
+  if (indicator == engine::SolutionIndicator::RtkFloat || indicator == engine::SolutionIndicator::RtkFixed) {
     solution.baseline = {0, 60, 80};
     solution.basePosition = solution.position - solution.baseline;
   }

@@ -17,7 +17,7 @@ struct TestPositioning : TestCore {
       {.host = host, .onFix = [this] { ++fixCount; }, .pace = {&rig, engine::Scheduling::LockStep}}};
 };
 
-/// A valid solution from eight satellites at the present GPS time; one that has a base station has it 100 m off.
+/// A valid solution from eight satellites at the present GPS time; an RTK solution has its base 100 m off.
 engine::SolutionRecord MakeSolution(const GeodeticPosition& antenna,
                                     engine::SolutionIndicator indicator = engine::SolutionIndicator::RtkFixed);
 
