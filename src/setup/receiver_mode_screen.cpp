@@ -2,6 +2,7 @@
 
 #include "core/alarms/alarm_monitor.h"
 #include "core/store/status_word.h"
+#include "jobs/screens/job_screen.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
@@ -11,8 +12,17 @@
 namespace plotvista {
 namespace {
 
+/// The raw-data file of a job and the base station end with the mode.
+bool AskToEndDataCollection() {
+  if (TheBaseOutput().IsRunning() && !AskQuestion(TextId::AskCloseCurrentFile, TextId::BaseStation)) return false;
+  if (!JobStore::Exists() || !JobStore::Instance().IsRecordingRawData()) return true;
+  if (!AskQuestion(FormatPattern("%s?", {Text(TextId::CloseJob)}), TextId::Warning)) return false;
+  CloseOpenJob();
+  return true;
+}
+
 void ChooseMode(ReceiverMode mode) {
-  if (mode == ReadSettings(setting::ReceiverMode)) return;
+  if (mode == ReadSettings(setting::ReceiverMode) || !AskToEndDataCollection()) return;
   WriteSettings(setting::ReceiverMode, mode);
   SwitchReceiverMode();
   SaveStoresOrWarn();

@@ -52,6 +52,8 @@ class JobStore : public Singleton<JobStore> {
   ActiveJob* Job() { return job_.get(); }
   bool IsJobOpen() const { return job_ != nullptr; }
   bool IsFileOpen() const { return job_ && job_->file.stream; }
+  /// The job's features are to be post-processed, and so need the raw-data file.
+  bool IsRecordingRawData() const { return IsFileOpen() && job_->container.mode == JobMode::PostProcessing; }
 
   /// A job with the feature types of a library, ready for logging. It replaces a file of the same name.
   JobOutcome NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode);
