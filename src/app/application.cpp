@@ -8,6 +8,7 @@
 #include "navscreens/register_waypoints_and_routes.h"
 #include "platform/failure_log.h"
 #include "platform/time/device_clock.h"
+#include "receiver/recording/stored_sites.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
@@ -143,6 +144,7 @@ void Application::CreatePositioning() {
 /// Without a screen, the host says what is recorded, and corrections are always used.
 void Application::StartReceiverMode() {
   if (commandLine_.noScreenFlag) return SetStatus(Status::SurveyModeFlag);
+  SkipStoredSites();
   ApplyReceiverMode();
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/values/units.h"
+#include "shell/save_stores.h"
 #include "surveydata/antenna.h"
 #include "surveydata/site_descriptions.h"
 #include "surveydata/site_id.h"
@@ -31,6 +32,12 @@ EntryFormat<double> LengthFormat(double lowest, double highest) {
   return {build, parse, number.refusal};
 }
 
+/// What the user has set up for the next points outlasts a flat battery.
+template <typename T>
+Binding<T> BindSaved(const Setting<T>& field) {
+  return Bind(field, SaveStoresOrWarn);
+}
+
 void TakeTypedSite(const std::string& text, const std::function<void(const ControlPointRecord&)>& onKnownPoint) {
   const std::string id = NormalizeSiteId(text);
   if (id == ReadSettings(setting::PointName)) return;
@@ -38,6 +45,7 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
   if (!known) {
     WriteSettings(setting::PointName, id);
     TheSurveyState().newSiteEntered = true;
+    SaveStoresOrWarn();
   } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {
     TakeSiteFrom(*known);
     if (onKnownPoint) onKnownPoint(*known);
@@ -47,7 +55,7 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
 void TypeDescription() {
   TheDesktop().Add<TextEntryPopup>(TextId::SiteDescription, kLongestSiteDescription,
                                    ReadSettings(setting::SiteDescription), [](const std::string& text) {
-                                     WriteSettings(setting::SiteDescription, text);
+                                     BindSaved(setting::SiteDescription).set(text);
                                      Succeeded(AddSiteDescription(text));
                                    });
 }
@@ -60,7 +68,7 @@ void ChooseDescription() {
   for (std::size_t i = earlier.size(); i-- > 0;) options.emplace_back(earlier[i], i);
   TheDesktop().Add<ChoiceList>(TextId::SiteDescriptions, options, kUnlisted, [earlier](int index) {
     if (index == kUnlisted) return TypeDescription();
-    WriteSettings(setting::SiteDescription, earlier[index]);
+    BindSaved(setting::SiteDescription).set(earlier[index]);
   });
 }
 
@@ -74,16 +82,19 @@ void ChooseAntennaType() {
   for (const AntennaType& type : AntennaTypes()) options.emplace_back(type.longName, options.size());
   const AntennaType* const present = FindAntennaType();
   TheDesktop().Add<ChoiceList>(TextId::AntennaType, options, present ? present - AntennaTypes().data() : kUnlisted,
-                               [](int index) { SelectAntenna(AntennaTypes()[index].constants); });
+                               [](int index) {
+                                 SelectAntenna(AntennaTypes()[index].constants);
+                                 SaveStoresOrWarn();
+                               });
 }
 
 void OpenAntennaParameters() {
   auto& form = TheDesktop().Add<FormScreen>(TextId::AntennaParameters);
   const EntryFormat<double> offset = LengthFormat(-kLargestConstant, kLargestConstant);
   form.AddAction(TextId::AntennaType, ChooseAntennaType, AntennaName);
-  form.AddEntry(TextId::AntennaRadius, Bind(setting::AntennaRadius), LengthFormat(0, kLargestConstant));
-  form.AddEntry(TextId::PhaseCenterOffset, Bind(setting::AntennaPhaseCenterOffset), offset);
-  form.AddEntry(TextId::ShmpOffset, Bind(setting::AntennaShmpOffset), offset);
+  form.AddEntry(TextId::AntennaRadius, BindSaved(setting::AntennaRadius), LengthFormat(0, kLargestConstant));
+  form.AddEntry(TextId::PhaseCenterOffset, BindSaved(setting::AntennaPhaseCenterOffset), offset);
+  form.AddEntry(TextId::ShmpOffset, BindSaved(setting::AntennaShmpOffset), offset);
 }
 
 }  // namespace
@@ -100,6 +111,7 @@ void TakeSiteFrom(const ControlPointRecord& point) {
   WriteSettings(setting::PointName, point.id.c_str());
   WriteSettings(setting::SiteDescription, point.description.c_str());
   TheSurveyState().newSiteEntered = false;
+  SaveStoresOrWarn();
 }
 
 Refusal RefuseId(const std::string& text) {
@@ -108,8 +120,8 @@ Refusal RefuseId(const std::string& text) {
 }
 
 void AddAntennaRows(FormScreen& form) {
-  form.AddEntry(TextId::AntennaHeight, Bind(setting::AntennaHeight), LengthFormat(0, kHighestAntenna));
-  form.AddChoice(TextId::HeightType, Bind(setting::AntennaHeightType),
+  form.AddEntry(TextId::AntennaHeight, BindSaved(setting::AntennaHeight), LengthFormat(0, kHighestAntenna));
+  form.AddChoice(TextId::HeightType, BindSaved(setting::AntennaHeightType),
                  {{TextId::Slant, AntennaHeightType::Slant}, {TextId::Vertical, AntennaHeightType::Vertical}});
   form.AddAction(TextId::Antenna, OpenAntennaParameters, AntennaName);
 }
@@ -123,7 +135,7 @@ void AddRecordingRows(FormScreen& form) {
 void AddWholeNumberRow(FormScreen& form, KitText caption, const Setting<int>& field, int lowest, int highest) {
   form.AddEntry<double>(std::move(caption),
                         {[field] { return ReadSettings(field); },
-                         [field](double value) { WriteSettings(field, static_cast<int>(value)); }},
+                         [field](double value) { BindSaved(field).set(static_cast<int>(value)); }},
                         NumberFormat(lowest, highest, 0));
 }
 

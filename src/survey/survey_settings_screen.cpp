@@ -1,6 +1,7 @@
 #include "survey/survey_settings_screen.h"
 
 #include "core/values/units.h"
+#include "shell/save_stores.h"
 #include "survey/control_point_screens.h"
 #include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
@@ -74,6 +75,7 @@ void SurveySettingsScreen::Start() {
   if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorNoSpace);
   TheDesktop().Add<SurveySessionScreen>(plan);
   Destroy();
+  SaveStoresOrWarn();
 }
 
 void OpenNextSiteSettings(const SurveyPlan& plan) {

@@ -1,0 +1,92 @@
+#include "receiver/recording/stored_sites.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/text.h"
+#include "core/store/memory_file.h"
+#include "core/store/settings.h"
+#include "core/store/storage_volume.h"
+#include "receiver/recording/session_names.h"
+#include "receiver/recording/vector_records.h"
+#include "surveydata/site_id.h"
+
+namespace plotvista {
+namespace {
+
+struct StoredSites {
+  std::string last;
+  int count = 0;  ///< at most, in the whole file
+};
+
+std::optional<FileListEntry> FindNewest(SessionFile kind) {
+  constexpr std::size_t kExtensionLength = 3;
+  std::vector<FileListEntry> files =
+      VolumeFolder(GetChosenVolume()).List(static_cast<char>(kind) + std::string("???????.???"));
+  std::erase_if(files, [](const FileListEntry& file) {  // Jobs and maps may have such names, but for the day.
+    return !std::ranges::all_of(file.name.substr(file.name.size() - kExtensionLength), IsDigit);
+  });
+  const auto age = [](const FileListEntry& file) { return std::pair(CalendarToGpsTime(file.modified), file.name); };
+  const auto newest = std::ranges::max_element(files, {}, age);
+  return newest == files.end() ? std::nullopt : std::optional(*newest);
+}
+
+std::optional<StoredSites> ReadVectorSites(const FileListEntry& entry) {
+  if (entry.size < VectorFileHeader::kSize + VectorRecord::kSize) return std::nullopt;
+  const std::uint64_t count = (entry.size - VectorFileHeader::kSize) / VectorRecord::kSize;
+  const std::uint64_t lastRecord = VectorFileHeader::kSize + (count - 1) * VectorRecord::kSize;
+  const Result<File> file = OpenFileOnVolume(entry.name, GetChosenVolume());
+  std::array<std::uint8_t, kSiteIdLength> site;
+  if (!file || file->ReadAt(lastRecord + VectorRecord::kSiteOffset, site) != site.size()) return std::nullopt;
+  return StoredSites{std::string(AsText(site)), static_cast<int>(count)};
+}
+
+int CountOf(std::string_view word, std::string_view text) {
+  int count = 0;
+  for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + word.size())) ++count;
+  return count;
+}
+
+/// The office numbers the epochs of a moving receiver on from its site.
+std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
+  constexpr std::string_view kSiteNote = "%FTR=", kMoving = "1,", kEpoch = "VFIL";
+  const Result<Bytes> file = VolumeFolder(GetChosenVolume()).Read(entry.name);
+  if (!file) return std::nullopt;
+  std::string_view text = AsText(*file);
+  const int count = CountOf(kEpoch, text);
+  for (std::size_t note = text.rfind(kSiteNote); note != text.npos; note = text.rfind(kSiteNote)) {
+    const std::string_view since = text.substr(note + kSiteNote.size());
+    const std::string_view site = since.substr(std::min(kMoving.size(), since.size()), kSiteIdLength);
+    if (site != kUnnamedSite) {
+      const int epochs = since.starts_with(kMoving) ? CountOf(kEpoch, since) : 1;
+      return StoredSites{AdvanceSurveyPointName(site, std::max(epochs - 1, 0)), count};
+    }
+    text = text.substr(0, note);
+  }
+  return std::nullopt;
+}
+
+void SkipSites(const std::optional<StoredSites>& stored) {
+  if (!stored) return;
+  std::string next = ReadSettings(setting::PointName);
+  for (int i = 0; i <= stored->count; ++i) {
+    const bool isLast = next == stored->last;
+    next = AdvanceSurveyPointName(next);
+    if (isLast) return WriteSettings(setting::PointName, next);
+  }
+}
+
+}  // namespace
+
+void SkipStoredSites() {
+  const std::string saved = ReadSettings(setting::PointName);
+  const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
+  const std::optional<FileListEntry> rawData = FindNewest(SessionFile::RawData);
+  if (vectors) SkipSites(ReadVectorSites(*vectors));
+  // In real time the sites are those of the vector file, which bears the same name.
+  if (rawData && (!vectors || vectors->name.substr(1) != rawData->name.substr(1))) SkipSites(ReadRawSites(*rawData));
+  // The next files are going to hide these.
+  if (ReadSettings(setting::PointName) != saved) std::ignore = SaveMemoryFile();
+}
+
+}  // namespace plotvista
