@@ -9,11 +9,6 @@
 namespace plotvista {
 namespace {
 
-bool IsJobRecording() {
-  return JobStore::Exists() && JobStore::Instance().IsFileOpen() &&
-         JobStore::Instance().Job()->container.mode == JobMode::PostProcessing;
-}
-
 void NoteSite(const RawSite& site, std::string_view description) {
   TheRawDataRecorder().WriteRawDataEvent(FormatSiteNote(site, description, ReadAntennaSetup()));
 }
@@ -21,6 +16,8 @@ void NoteSite(const RawSite& site, std::string_view description) {
 }  // namespace
 
 bool StartDataCollection() {
+  // The receiver mode or a job may have begun the file before the user named the receiver and the antenna.
+  if (!TheRawDataRecorder().NamesPresentEquipment()) TheRawDataRecorder().StopRawDataSession();
   if (!TheRawDataRecorder().StartRawDataSession()) return false;
   SetDataCollectionActive(true);
   return true;
@@ -29,7 +26,7 @@ bool StartDataCollection() {
 void StopDataCollection() {
   const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
   SetDataCollectionActive(mode != ReceiverMode::Navigation);
-  if (IsJobRecording()) return NoteDeparture();
+  if (JobStore::Exists() && JobStore::Instance().IsRecordingRawData()) return NoteDeparture();
   TheRawDataRecorder().StopRawDataSession();
   if (mode == ReceiverMode::PostProcessing) TheRawDataRecorder().StartWithNextEpoch();
 }

@@ -1,5 +1,6 @@
 #include "survey/survey_session.h"
 
+#include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
 #include "core/store/waypoint_store.h"
 #include "platform/time/device_clock.h"
@@ -15,6 +16,10 @@ namespace {
 
 /// Long enough for the office to resolve the bar's baseline from the data alone.
 constexpr std::chrono::minutes kTimeOnBar{5};
+
+bool IsFixed(const engine::SolutionRecord& solution) {
+  return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
+}
 
 Failure FailureOf(TextId text) { return {std::string(Text(text))}; }
 
@@ -43,13 +48,25 @@ SurveySession::SurveySession(const SurveyPlan& plan)
   WriteSettings(setting::SurveyKind, plan_.kind);
   TheSurveyState().sessionOpen = true;
   TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
+  UpdateLossOfLockAlarm(false);
   RequestReceiverObiReset();
   if (plan_.kind != SurveyKind::Static) NoteDeparture();
 }
 
 std::optional<Duration> SurveySession::TimeLeft() const {
-  if (!endsAt_) return std::nullopt;
-  return std::max(*endsAt_ - TheClock().Now(), Duration::zero());
+  if (!timeOnSite_) return std::nullopt;
+  const Duration spent = plan_.realTime
+                             ? TheClock().Now() - begunAt_
+                             : std::chrono::seconds(RecordedEpochs() * ReadSettings(setting::RawDataInterval));
+  return std::max(*timeOnSite_ - spent, Duration::zero());
+}
+
+int SurveySession::RecordedEpochs() const { return TheRawDataRecorder().RecordedEpochCount() - epochsBefore_; }
+
+bool SurveySession::IsLogging() const {
+  if (activity_ == Activity::Travelling) return false;
+  if (!plan_.realTime) return TheRawDataRecorder().IsRecording();
+  return activity_ != Activity::Tracing || TheSurveyState().autoPointLoggingFlag;
 }
 
 SurveySession::Activity SurveySession::NextActivity() const {
@@ -68,12 +85,16 @@ Result<void> SurveySession::Begin() {
   }
 
   activity_ = NextActivity();
-  solutionBefore_ = solution.tow;
+  begunAt_ = TheClock().Now();
+  solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
-  TheSurveyState().autoPointLoggingFlag = plan_.realTime && activity_ == Activity::Tracing;
+  if (plan_.realTime && activity_ == Activity::Tracing) {
+    UpdateLoggingMemoryFullAlarm(false);  // If there is still no room, the user must hear of it again.
+    TheSurveyState().autoPointLoggingFlag = true;
+  }
   if (activity_ == Activity::Initialising || plan_.OccupiesPoints()) {
-    endsAt_ = TheClock().Now() + (onBar ? kTimeOnBar : std::chrono::seconds(ReadSettings(setting::TimeOnSite)));
+    timeOnSite_ = onBar ? kTimeOnBar : std::chrono::seconds(ReadSettings(setting::TimeOnSite));
   }
   if (!plan_.realTime || activity_ == Activity::Tracing) return TheRawDataRecorder().SetRawDataSite({}, onBar);
 
@@ -99,21 +120,23 @@ Result<void> SurveySession::Complete() {
 Result<void> SurveySession::LogPoint() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   // A receiver that has fallen silent leaves a solution from before the antenna came here.
-  if (!solution.valid || solution.tow == solutionBefore_) return FailureOf(TextId::CannotLogRealTimePosition);
+  if (!solution.valid || solution.tow == solutionBefore_.tow) return FailureOf(TextId::CannotLogRealTimePosition);
   if (!TheVectorFile().LogVectorPoint(solution, plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt)) {
     return FailureOf(TextId::WriteErrorNoSpace);
   }
   // Only a fixed position is good enough to initialise on, or to set a base over.
   const VectorPoint point = *TheVectorFile().LastPoint();
-  const bool fixed = solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
-  return KeepEnteredSite(point.siteId, fixed ? std::optional(point.mark) : std::nullopt);
+  const bool fixed = IsFixed(solution);
+  const Result<void> kept = KeepEnteredSite(point.siteId, fixed ? std::optional(point.mark) : std::nullopt);
+  if (!kept || fixed || !IsFixed(solutionBefore_)) return kept;
+  return Failure{FormatPattern("%s: %s$%s", {point.siteId, GetSolutionTypeLabel(), Text(TextId::LossOfLock)})};
 }
 
 /// The office numbers the epochs of a line on from its site ID. In real time the vector file has done the counting.
 int SurveySession::SitesRecorded() const {
   if (plan_.realTime) return 0;
-  if (activity_ == Activity::Tracing) return std::max(TheRawDataRecorder().RecordedEpochCount() - epochsBefore_, 1);
-  return plan_.kind == SurveyKind::Static ? 1 : 0;
+  if (activity_ == Activity::Tracing) return std::max(RecordedEpochs(), 1);
+  return plan_.kind == SurveyKind::Static && RecordedEpochs() > 0 ? 1 : 0;
 }
 
 void SurveySession::Interrupt() {
@@ -123,7 +146,7 @@ void SurveySession::Interrupt() {
   AdvanceSite(SitesRecorded());
   if (plan_.kind != SurveyKind::Static) NoteDeparture();
   activity_ = Activity::Travelling;
-  endsAt_.reset();
+  timeOnSite_.reset();
 }
 
 Result<void> SurveySession::Close() {

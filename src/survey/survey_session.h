@@ -28,8 +28,10 @@ class SurveySession {
 
   const SurveyPlan& Plan() const { return plan_; }
   Activity Doing() const { return activity_; }
-  /// Nothing unless the activity ends by itself.
+  /// Nothing unless the activity ends by itself. For post-processing only recorded time counts.
   std::optional<Duration> TimeLeft() const;
+  /// False when the activity's data have nowhere to go any more, of which an alarm has told.
+  bool IsLogging() const;
   /// Whether `Begin` is going to initialise.
   bool AwaitsInitialisation() const { return awaitsInitialisation_; }
 
@@ -44,6 +46,7 @@ class SurveySession {
 
  private:
   Activity NextActivity() const;
+  int RecordedEpochs() const;
   Result<void> LogPoint();
   /// The site IDs that the activity has used up in the raw-data file.
   int SitesRecorded() const;
@@ -54,9 +57,10 @@ class SurveySession {
   bool closed_ = false;
 
   // Of the present activity.
-  std::optional<Duration> endsAt_;
+  Duration begunAt_{};
+  std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;
-  double solutionBefore_ = 0;  ///< GPS seconds of week
+  engine::SolutionRecord solutionBefore_;
 };
 
 }  // namespace plotvista

@@ -113,15 +113,16 @@ TextId SurveySessionScreen::LogCommand() const {
 void SurveySessionScreen::Log() {
   if (!IsTravelling()) return session_.Interrupt();
   const Result<void> begun = session_.Begin();
-  if (!watching_) WatchOccupation();
+  if (!watching_) WatchActivity();
   ShowFailure(begun);
 }
 
 /// By a timer, since a screen gets no refreshes while a page or an alarm covers it.
-void SurveySessionScreen::WatchOccupation() {
+void SurveySessionScreen::WatchActivity() {
+  if (!session_.IsLogging()) session_.Interrupt();
   const std::optional<Duration> left = session_.TimeLeft();
-  watching_ = left > Duration::zero();
-  if (watching_) return SetTimer(kWatchPeriod, [this] { WatchOccupation(); });
+  watching_ = !IsTravelling() && left != Duration::zero();
+  if (watching_) return SetTimer(kWatchPeriod, [this] { WatchActivity(); });
   if (!left) return;
   const Result<void> completed = session_.Complete();
   if (completed && BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();

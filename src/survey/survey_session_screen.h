@@ -24,7 +24,7 @@ class SurveySessionScreen : public FormScreen {
 
   /// Starts the plan's work, or stops it.
   void Log();
-  void WatchOccupation();
+  void WatchActivity();
   void ChooseTarget();
   void AskToEnd();
   bool IsTravelling() const { return session_.Doing() == SurveySession::Activity::Travelling; }

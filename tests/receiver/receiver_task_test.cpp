@@ -133,6 +133,7 @@ TEST_F(ReceiverThreads, BringsUpAReceiverThatComesBackSilentAtAnotherSpeed) {
 }
 
 TEST_F(ReceiverThreads, PassesRequestsOn) {
+  recorder.recording = true;
   BringUp();
   ASSERT_TRUE(rig.RunUntil([] { return GetObiRecord().observationRange > 0.1; }));
   RequestReceiverObiReset();

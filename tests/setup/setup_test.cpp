@@ -231,6 +231,7 @@ TEST_F(SetupTest, PostProcessingModeRecordsAndHoldsTheStorageUntilItIsLeft) {
   TheBaseOutput().StartBaseCorrectionOutput();
   screen.Open<ReceiverModeScreen>();
   Choose({"Receiver Mode", "Navigate"});
+  AnswerYes();
   EXPECT_FALSE(TheRawDataRecorder().IsRecording());
   EXPECT_FALSE(TheBaseOutput().IsRunning()) << "no menu line would be left to stop it";
 }

@@ -37,6 +37,7 @@ class SurveyTest : public testing::Test, public TestShell {
     RecordingPage::FillIn(shell);
     SetExternalAntennaConnected(true);
     WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+    WriteSettings(setting::RawDataInterval, 1);
   }
 
   void SetMode(ReceiverMode mode, SurveyKind kind = SurveyKind::Static) {
@@ -50,11 +51,19 @@ class SurveyTest : public testing::Test, public TestShell {
     SolutionIntake::Instance().Accept(MakeSolution(kHere, indicator));
   }
 
-  /// With a solution each second.
+  void Record() {
+    MeasurementEpoch epoch{.week = GetGpsTime().week};
+    epoch.solution.millisecondsOfWeek = static_cast<int>(GetGpsTime().seconds) * 1000;
+    for (int prn = 1; prn <= 8; ++prn) epoch.measurements.push_back({.satellite = prn, .channel = prn});
+    TheRawDataRecorder().RunRecordingCycle(epoch, true);
+  }
+
+  /// With a solution and measurements each second.
   void Stand(std::chrono::seconds time, SolutionIndicator indicator = SolutionIndicator::RtkFixed) {
     for (; time > 0s; --time) {
       screen.Advance(1s);
       Solve(indicator);
+      Record();
     }
   }
 
@@ -168,10 +177,10 @@ TEST_F(SurveyTest, StopAndGoInitialisesOnTheBarAndNotesEachOccupation) {
   screen.ExpectTexts({"Init", "0%"});
   screen.Choose("Initialize");
   EXPECT_TRUE(TheSurveyState().checkLossOfLock && TheSurveyState().occupying && IsDataCollectionActive());
-  Advance(299s);
+  Stand(299s);
   screen.Advance(500ms);
   EXPECT_TRUE(TheSurveyState().occupying);
-  Stand(1s);
+  Stand(2s);
   Choose({"Log", "Cancel", "Log"});
   Stand(16s);
 

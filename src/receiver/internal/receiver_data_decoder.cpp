@@ -140,11 +140,13 @@ void ReceiverDataDecoder::SetSystemClockOnce() const {
   SetStatus(Status::SystemClockSet);
 }
 
+bool ReceiverDataDecoder::IsRecordable() const { return recorder_.IsRecording() && IsExternalAntennaConnected(); }
+
 void ReceiverDataDecoder::RecordEpoch() {
   const MeasurementEpoch& epoch = builder_.Epoch();
   const int interval = ReadSettings(setting::RawDataInterval);
   const bool onInterval = interval != 0 && epoch.SecondOfWeek() % interval == 0;
-  const bool due = recorder_.IsRecording() && onInterval && IsExternalAntennaConnected();
+  const bool due = IsRecordable() && onInterval;
   if (due) {
     const Lock lock = LockGlobalData();
     ReceiverStatus::Instance().obi.recordedSeconds += interval;
@@ -189,12 +191,16 @@ void ReceiverDataDecoder::RecordMessage(std::string_view tag, ByteSpan payload) 
 
 void ReceiverDataDecoder::OnObi(const ReceiverMessage& message) {
   if (std::exchange(skipNextObi_, false)) return;
+  const double range = ParseObi(message.Text()).observationRange;
+  const double before = std::exchange(receiverRange_, range);
+  if (!IsRecordable()) return;
   const Lock lock = LockGlobalData();
-  ReceiverStatus::Instance().obi.observationRange = ParseObi(message.Text()).observationRange;
+  ReceiverStatus::Instance().obi.observationRange += range < before ? range : range - before;
 }
 
 void ReceiverDataDecoder::ResetObiRecord() {
   skipNextObi_ = true;  // It may have left the receiver before the reset arrived.
+  receiverRange_ = 0;
   const Lock lock = LockGlobalData();
   ReceiverStatus::Instance().obi = {};
 }

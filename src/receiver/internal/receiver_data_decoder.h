@@ -45,6 +45,7 @@ class ReceiverDataDecoder {
   void PublishEpoch();
   void UpdateStationarySince() const;
   void SetSystemClockOnce() const;
+  bool IsRecordable() const;
   void RecordEpoch();
   void RecordMessage(std::string_view tag, ByteSpan payload);
 
@@ -58,6 +59,7 @@ class ReceiverDataDecoder {
   bool standing_ = true;
   int epochsSinceEngineReset_ = 0;
   bool skipNextObi_ = false;
+  double receiverRange_ = 0;  ///< The observation range in km as the receiver has it, recorded or not.
 };
 
 }  // namespace plotvista

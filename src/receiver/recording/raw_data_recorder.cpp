@@ -46,6 +46,12 @@ Result<void> AddEnteredSiteToControlPoints(std::string_view name) {
   return StoreControlPoint({name, ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
 }
 
+/// Empty for an antenna of the user's own.
+std::string_view PresentAntenna() {
+  const AntennaType* const antenna = FindAntennaType();
+  return antenna ? antenna->shortName : "";
+}
+
 bool IsSpaceLow(Volume volume) {
   const std::optional<VolumeSpace> space = QueryVolumeSpace(volume);
   if (!space || space->totalBytes == 0) return false;
@@ -61,14 +67,25 @@ RawDataRecorder::Session::Session(RecordFile opened)
 bool RawDataRecorder::StartRawDataSession() {
   const Lock lock = LockRawLog();
   if (session_) return true;
+  // If there is still no room, the user must hear of it again.
+  UpdateRecordingStoppedAlarm(false);
+  UpdateRecordingMemoryLowAlarm(false);
   std::optional<RecordFile> file = CreateSessionFile();
   if (file) {
     session_.emplace(std::move(*file));
     TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
+    epochCount_ = 0;
   } else {
     UpdateRecordingStoppedAlarm(true);
   }
   return recording_ = session_.has_value();
+}
+
+bool RawDataRecorder::NamesPresentEquipment() const {
+  const Lock lock = LockRawLog();
+  if (!session_) return true;
+  return session_->receiverId == ReadSettings(setting::ReceiverId) && !session_->antennaChanged &&
+         session_->antenna.value_or(PresentAntenna()) == PresentAntenna();
 }
 
 void RawDataRecorder::StopRawDataSession() {
@@ -98,7 +115,7 @@ std::optional<std::string> RawDataRecorder::FileName() const {
 
 int RawDataRecorder::RecordedEpochCount() const {
   const Lock lock = LockRawLog();
-  return session_ ? session_->epochCount : 0;
+  return epochCount_;
 }
 
 Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, bool onInitialiserBar) {
@@ -156,10 +173,19 @@ bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
       !session_->file.Append(BuildRawMeasurementRecord(epoch))) {
     return false;
   }
-  ++session_->epochCount;
+  ++epochCount_;
   session_->ephemerides.NoteEpoch(epoch);
-  if (TheSurveyState().checkLossOfLock && TooFewSatellitesForRecording(epoch)) UpdateLossOfLockAlarm(true);
+  if (TheSurveyState().checkLossOfLock) CheckLock(epoch);
   return true;
+}
+
+/// Each loss is an alarm of its own: the ambiguities are gone, however soon the carriers are back.
+void RawDataRecorder::CheckLock(const MeasurementEpoch& epoch) {
+  const bool lost = TooFewSatellitesForRecording(epoch);
+  const bool wasLost = std::exchange(session_->lockLost, lost);
+  if (!lost) return;
+  if (!wasLost) UpdateLossOfLockAlarm(false);
+  UpdateLossOfLockAlarm(true);
 }
 
 bool RawDataRecorder::RecordDueEphemerides() {
@@ -184,9 +210,12 @@ bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
 }
 
 bool RawDataRecorder::WriteAntennaNoteIfDue() {
-  if (antennaNote_ == AntennaNote::LeftToHost || std::exchange(session_->antennaNoted, true)) return true;
-  const AntennaType* const antenna = FindAntennaType();
-  return !antenna || WriteNote(FormatAntennaNote(antenna->shortName), GetGpsTimeFloat().seconds);
+  if (antennaNote_ == AntennaNote::LeftToHost) return true;
+  const std::string_view antenna = PresentAntenna();
+  const std::optional<std::string_view> before = std::exchange(session_->antenna, antenna);
+  if (antenna == before.value_or("")) return true;
+  session_->antennaChanged = before.has_value();
+  return WriteNote(FormatAntennaNote(antenna), GetGpsTimeFloat().seconds);
 }
 
 bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
@@ -197,7 +226,7 @@ bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
 /// So that a flat battery costs two minutes of data at most.
 bool RawDataRecorder::SecureFileIfDue() {
   if (++session_->cycleCount % kCyclesPerFlush != 0) return true;
-  if (IsSpaceLow(session_->file.volume)) UpdateRecordingMemoryLowAlarm(true);
+  UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file.volume));
   return session_->file.stream.FlushFile();
 }
 

@@ -31,10 +31,12 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   void StartWithNextEpoch() { recording_ = true; }
   void StopRawDataSession();
 
+  /// False when the open file names another receiver ID or another antenna than those of the settings.
+  bool NamesPresentEquipment() const;
   bool IsRecording() const override { return recording_; }
   /// Nothing while no file is open.
   std::optional<std::string> FileName() const;
-  /// The measurement records of the open session; 0 without one.
+  /// The measurement records of the open session, or of the last one.
   int RecordedEpochCount() const;
 
   /// The following measurements are made at `name`, by default the point name of the settings. The site goes into the
@@ -58,9 +60,10 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     RecordFile file;
     std::string receiverId;
     bool headerWritten = false;
-    bool antennaNoted = false;
+    std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
+    bool antennaChanged = false;
+    bool lockLost = false;
     std::optional<int> lastEpoch;  ///< milliseconds of week
-    int epochCount = 0;
     int cycleCount = 0;
     EphemerisSchedule ephemerides;
   };
@@ -74,12 +77,14 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   bool WriteNote(std::string_view note, double secondsOfWeek);
   bool SecureFileIfDue();
 
+  void CheckLock(const MeasurementEpoch& epoch);
   void EndSession();
   void EndSessionUnless(bool written);
 
   const AntennaNote antennaNote_;
   std::atomic<bool> recording_ = false;
   std::optional<Session> session_;
+  int epochCount_ = 0;
 
   // A site may be set before its session starts.
   RawSite site_;

@@ -66,8 +66,10 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
                        ? IsDueByTime(solution)
                        : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
   // Nobody watches an automatic point go into the file, so one that does not fit must be reported.
-  if (due && !TheVectorFile().LogVectorPoint(solution) && TheVectorFile().FileName())
+  if (due && !TheVectorFile().LogVectorPoint(solution) && TheVectorFile().FileName()) {
+    TheSurveyState().autoPointLoggingFlag = false;
     UpdateLoggingMemoryFullAlarm(true);
+  }
 }
 
 /// Half a step is added, so that the point falls on the solution that is nearest to the interval.

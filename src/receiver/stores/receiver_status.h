@@ -51,7 +51,8 @@ struct ReceiverStatusRecord {
 
 /// The progress of a static survey since `RequestReceiverObiReset`.
 struct ObiRecord {
-  double observationRange = 0;  ///< km: the longest baseline that the data can resolve, by the receiver's reckoning
+  double observationRange =
+      0;  ///< km: the longest baseline that the recorded data can resolve, by the receiver's reckoning
   int recordedSeconds = 0;
 };
 

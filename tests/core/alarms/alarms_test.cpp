@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "core/navigate/navigation.h"
 #include "platform/power.h"
 #include "tests/support/core/recording_map.h"
 #include "tests/support/core/test_core.h"
@@ -66,6 +67,16 @@ TEST_F(AlarmTest, AnotherPlaceInTheSameSlotIsAnotherArrival) {
   arriveAt("THIRD", 100);
   EXPECT_THAT(TakeNotices(), ElementsAre(testing::EndsWith("THIRD")));
   EXPECT_EQ(GetActiveAlarms().size(), 1);
+}
+
+TEST_F(AlarmTest, EachTimeAWaypointIsTheTargetItsArrivalIsAnnounced) {
+  DeliverFix(kHome);
+  const int pier = AddTestWaypoint("PIER", kHome);
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(GoToWaypoint(pier));
+    UpdateArrivalAlarm(pier);
+    EXPECT_THAT(TakeNotices(), ElementsAre(testing::EndsWith("PIER")));
+  }
 }
 
 TEST_F(AlarmTest, InAFullListTheOldestArrivalGivesWay) {

@@ -1,0 +1,409 @@
+// Surveys to which things happen, more than once in a run. What the screen says is held against the files.
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "jobs/logging/job_store.h"
+#include "survey/survey_session_screen.h"
+#include "tests/scenario/unit.h"
+#include "tests/support/core/test_core.h"
+#include "tests/support/receiver/office_survey_files.h"
+#include "tests/support/receiver/test_positioning.h"
+#include "tests/support/shell_command.h"
+
+namespace plotvista::test {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr std::uint64_t kPlenty = 1 << 30;
+const sky::Ecef kMark = sky::PlaceAt(43.735, 7.42, 58);
+
+sky::Station Standing() {
+  sky::Station station;
+  station.track = sky::StandAt(AntennaOver(kMark));
+  return station;
+}
+
+sky::Station Base() {
+  sky::Station station;
+  station.track = sky::StandAt(sky::Horizon(kMark).Offset({30, -40, 3}));
+  station.seed = 2;
+  return station;
+}
+
+class SurveyMishaps : public testing::Test, protected Unit {
+ protected:
+  SurveyMishaps() {
+    WithStoredData([] {
+      WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      WriteSettings(setting::RawDataInterval, 1);
+    });
+  }
+
+  void StartIn(ReceiverMode mode) {
+    WithStoredData([mode] { WriteSettings(setting::ReceiverMode, mode); });
+    StartAtPage();
+    ASSERT_TRUE(WaitForPosition());
+  }
+
+  void StartSurvey(std::string_view kind) {
+    Screen().Press(Key::Survey);
+    Choose({"Survey mode", kind, "Start"});
+    ASSERT_TRUE(Screen().Front<SurveySessionScreen>());
+  }
+
+  void EndSurvey() {
+    Screen().Press(Key::Escape);
+    AnswerYes();
+  }
+
+  /// Acknowledges it, and any others that come before it.
+  bool WaitForAlarm(std::string_view text, std::chrono::seconds limit) {
+    bool heard = false;
+    return RunUntil(
+        [&] {
+          heard |= Screen().Shows(text);
+          AcknowledgeAlarms();
+          return heard;
+        },
+        limit);
+  }
+
+  bool IsLogging() { return Screen().Shows("Logging..."); }
+
+  std::string Value(std::string_view caption) {
+    const std::vector<std::string> texts = Screen().Texts();
+    const auto found = std::ranges::find(texts, caption);
+    return texts.end() - found < 2 ? "no " + std::string(caption) : found[1];
+  }
+
+  std::vector<std::filesystem::path> FilesOf(char kind) const {
+    std::vector<std::filesystem::path> files;
+    for (const auto& entry : std::filesystem::directory_iterator(PathOf(""))) {
+      const std::string name = entry.path().filename();
+      if (name.size() == 12 && name[0] == kind && name.ends_with(".360")) files.push_back(entry.path());
+    }
+    std::ranges::sort(files);
+    return files;
+  }
+
+  /// A part of a raw-data file, from one site's note to the next.
+  struct Stretch {
+    std::string site;
+    bool moving;
+    int epochs;
+  };
+
+  std::vector<Stretch> ReadStretches() const {
+    std::vector<Stretch> stretches;
+    for (const auto& path : FilesOf('R')) {
+      const OfficeRawFile file = ReadRawFileInTheOffice(path, Ending::PerhapsCut);
+      auto note = file.notes.begin();
+      stretches.push_back({"", true, 0});
+      for (const char record : file.order) {
+        if (record == 'M') ++stretches.back().epochs;
+        if (record != 'N') continue;
+        if (const std::size_t at = note->find("%FTR="); at != note->npos) {
+          stretches.push_back({note->substr(at + 7, 4), (*note)[at + 5] == '1', 0});
+        }
+        ++note;
+      }
+    }
+    return stretches;
+  }
+};
+
+struct KindOfSurvey {
+  const char* name;
+  ReceiverMode mode;
+  const char* kind;
+  const char* alarm;
+};
+
+struct FullVolume : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+
+TEST_P(FullVolume, EndsTheLoggingAloudEachTime) {
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  for (int time = 1; time <= 2; ++time) {
+    SCOPED_TRACE(time);
+    StartSurvey(GetParam().kind);
+    if (!Screen().Shows("Obs. Range")) Screen().Press(Key::Survey);
+    RunFor(5s);
+    FillVolume(Volume::Internal, 3000);
+    ASSERT_TRUE(WaitForAlarm(GetParam().alarm, 30s));
+    const std::string range = Value("Obs. Range");
+    RunFor(300s);
+    EXPECT_FALSE(IsLogging());
+    EXPECT_EQ(Value("Obs. Range"), range) << "counts what is not recorded";
+    FillVolume(Volume::Internal, kPlenty);
+    EndSurvey();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, FullVolume,
+                         testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static",
+                                                      "OUT OF MEMORY! RECORDING STOPPED!"},
+                                         KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go",
+                                                      "OUT OF MEMORY! RECORDING STOPPED!"},
+                                         KindOfSurvey{"RealTimeKinematic", ReceiverMode::RealTime, "Kinematic",
+                                                      "Out of data memory. Logging stopped"}),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarm) {
+  sky::Station antenna = Standing();
+  for (int prn = 1; prn <= 32; ++prn) {
+    for (const auto at : {120s, 150s, 200s}) antenna.faults.slips.push_back({prn, at, 7, true});
+  }
+  PlugInReceiver(antenna);
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Stop-and-go");
+  const auto expectAlarmAt = [this](std::chrono::seconds at) {
+    ASSERT_TRUE(WaitForAlarm("Loss of lock.  Reinitialize", 150s));
+    EXPECT_NEAR(ToSeconds(Time().Now() - at), 1, 2);
+  };
+  expectAlarmAt(120s);
+  expectAlarmAt(150s);
+  EndSurvey();
+  StartSurvey("Stop-and-go");
+  expectAlarmAt(200s);
+}
+
+struct Trouble {
+  const char* name;
+  int interval;
+  std::function<void(Scenario&)> happen;
+};
+
+struct StopAndGo : SurveyMishaps, testing::WithParamInterface<Trouble> {};
+
+TEST_P(StopAndGo, ASiteIsDoneWhenItsDataAreRecorded) {
+  constexpr int kTimeOnSite = 15;
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  Screen().Press(Key::Survey);
+  Choose({"Recording interval", std::to_string(GetParam().interval) + " sec"});
+  Screen().Press(Key::Escape);
+  StartSurvey("Stop-and-go");
+  for (const std::string next : {"0002", "0003"}) {
+    Screen().Press(Key::Survey);
+    RunFor(3s);
+    GetParam().happen(*this);
+    ASSERT_TRUE(RunUntil(
+        [&] {
+          AcknowledgeAlarms();
+          if (Value("Site ID") == next) return true;
+          if (!IsLogging()) Screen().Press(Key::Survey);
+          return false;
+        },
+        180s));
+    EXPECT_FALSE(IsLogging());
+  }
+  EndSurvey();
+
+  std::map<std::string, int> seconds;
+  for (const auto& [site, moving, epochs] : ReadStretches()) seconds[site] += epochs * GetParam().interval;
+  EXPECT_GE(seconds["0001"], kTimeOnSite);
+  EXPECT_GE(seconds["0002"], kTimeOnSite);
+}
+
+void LoseTheReceiver(Scenario& unit) {
+  unit.Receiver().Unplug();
+  unit.RunFor(30s);
+  unit.PlugInReceiver(Standing());
+}
+
+void FillTheVolumeForAWhile(Scenario& unit) {
+  unit.FillVolume(Volume::Internal, 500);
+  unit.RunFor(30s);
+  unit.FillVolume(Volume::Internal, kPlenty);
+}
+
+INSTANTIATE_TEST_SUITE_P(, StopAndGo,
+                         testing::Values(Trouble{"AtALongInterval", 30, [](Scenario&) {}},
+                                         Trouble{"WithoutAReceiver", 1, LoseTheReceiver},
+                                         Trouble{"OnAFullVolume", 1, FillTheVolumeForAWhile}),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_F(SurveyMishaps, TheRawFileNamesTheReceiverAndTheAntennaOfEachSite) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  RunFor(5s);
+  Screen().Press(Key::Survey);
+  Enter("Receiver ID", {"ABCD"});
+  Choose({"Antenna", "Antenna Type", "Null Antenna"});
+  Screen().Press(Key::Escape, 2);
+  RunFor(5s);
+  StartSurvey("Stop-and-go");
+  RunFor(2s);
+  const std::string name = Value("File Name");
+  Screen().Press(Key::Survey);
+  ASSERT_TRUE(WaitForText("0002", 30s));
+  Choose({"Survey Settings", "Antenna", "Antenna Type", "Qantrel3 External"});
+  Screen().Press(Key::Escape, 2);
+  RunFor(2s);
+  Screen().Press(Key::Survey);
+  ASSERT_TRUE(WaitForText("0003", 30s));
+  EndSurvey();
+
+  EXPECT_THAT(name, testing::StartsWith("RABCD"));
+  const OfficeRawFile file = ReadRawFileInTheOffice(PathOf(name));
+  EXPECT_EQ(file.receiverId, "ABCD");
+  std::vector<std::string> story;
+  for (const std::string& note : file.notes) {
+    const std::string line = note.substr(note.find('%'));
+    if (!line.starts_with("%FTR=1")) story.push_back(line.substr(0, line.find_first_of("\r")));
+  }
+  EXPECT_THAT(story, ElementsAre("%ANI=ADVNULLANTENNA", "%FTR=0,0001,", "%ANI=QANTREL3-EXT", "%FTR=0,0002,"));
+}
+
+TEST_F(SurveyMishaps, ChangingTheReceiverModeAsksBeforeItEndsAPostProcessingJob) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  Choose({"Str Light"});
+  const auto chooseRealTime = [this] {
+    Screen().Press(Key::NextPage);
+    OpenFromMenu("Receiver Mode");
+    Choose({"Receiver Mode", "Real-time"});
+  };
+  RunFor(5s);
+  chooseRealTime();
+  Screen().ExpectTexts({"Close Job?"});
+  Screen().ExpectTidy("mode-change-with-job");
+  Screen().Press(Key::Enter);
+  EXPECT_EQ(ReadSettings(setting::ReceiverMode), ReceiverMode::Navigation);
+  Screen().Press(Key::Escape);
+  RunFor(30s);
+  EXPECT_TRUE(JobStore::Instance().Job()->logger.IsLogging());
+  const double end = EpochTime().seconds;
+  chooseRealTime();
+  AnswerYes();
+  EXPECT_EQ(ReadSettings(setting::ReceiverMode), ReceiverMode::RealTime);
+  EXPECT_FALSE(JobStore::Instance().IsJobOpen());
+
+  const std::vector<OfficeEpoch> epochs = ReadRawFileInTheOffice(FilesOf('R').front()).epochs;
+  EXPECT_GE(epochs.size(), 35u);
+  EXPECT_EQ(epochs.back().milliseconds, end * 1000) << "data were logged that have no raw data";
+}
+
+TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
+  PlugInReceiver(Standing(), Base());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  ASSERT_TRUE(WaitForText("Fixed", 300s));
+  for (const bool lost : {false, true}) {
+    const int beeps = BeepCount();
+    Screen().Press(Key::Survey);
+    if (lost) UnplugCorrections();
+    RunFor(32s);
+    EXPECT_EQ(BeepCount() - beeps, lost ? 0 : 1);
+  }
+  Screen().ExpectTexts({"0002: Float", "Loss of lock"});
+  Screen().ExpectTidy("fix-lost");
+  Screen().Press(Key::Enter);
+  Screen().ExpectTexts({"0002 (2)"});
+  EndSurvey();
+  const OfficeVectorFile file = ReadVectorFileInTheOffice(FilesOf('O').back());
+  ASSERT_EQ(file.points.size(), 2u);
+  EXPECT_EQ(file.points[0].type, 4);
+  EXPECT_EQ(file.points[1].type, 3);
+}
+
+TEST_F(SurveyMishaps, ADgpsPointHasNoBaseline) {
+  WithStoredData([] {
+    WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+    WriteSettings(setting::TimeOnSite, 2);
+  });
+  StartAtPage();
+  const auto solve = [] {
+    SolutionIntake::Instance().Accept(
+        MakeSolution({Degrees(43.735, 7.42), 60}, engine::SolutionIndicator::Differential));
+  };
+  solve();
+  StartSurvey("Logging Point");
+  EXPECT_EQ(Value("Baseline"), "--");
+  Screen().Press(Key::Survey);
+  for (int second = 0; second < 3; ++second) {
+    RunFor(1s);
+    solve();
+  }
+  EndSurvey();
+  const OfficeVector point = ReadVectorFileInTheOffice(FilesOf('O').back()).points.at(0);
+  EXPECT_EQ(point.type, 2);
+  EXPECT_THAT(point.baseline, testing::Each(0));
+}
+
+struct KilledSurvey : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
+  /// Its files stay as they are at this moment, whatever the program would have written at its exit.
+  void Kill() {
+    const std::string volume = PathOf("").string();
+    const TempFolder copy;
+    EXPECT_EQ(RunCommand({"cp", "-a", volume, copy / "killed"}).exitCode, 0);
+    Exit();
+    std::filesystem::remove_all(volume);
+    EXPECT_EQ(RunCommand({"cp", "-a", copy / "killed", volume}).exitCode, 0);
+    Advance(10min);
+  }
+
+  void ExpectEachSiteOnce() const {
+    std::multiset<std::string> sites;
+    for (const auto& path : FilesOf('O')) {
+      for (const OfficeVector& point : ReadVectorFileInTheOffice(path, Ending::PerhapsCut).points) {
+        EXPECT_FLOAT_EQ(point.antenna[0], 1.931F) << point.siteId;
+        sites.insert(point.siteId);
+      }
+    }
+    if (GetParam().mode != ReceiverMode::RealTime) {
+      for (const auto& [site, moving, epochs] : ReadStretches()) {
+        if (site.empty() || site == "????") continue;
+        for (int i = 0; i < (moving ? epochs : 1); ++i) sites.insert(std::to_string(std::stoi(site) + i));
+      }
+    }
+    EXPECT_GE(sites.size(), 2u);
+    for (const std::string& site : sites) EXPECT_EQ(sites.count(site), 1) << site;
+  }
+};
+
+TEST_P(KilledSurvey, GoesOnWithItsAntennaHeightAndTheNextSite) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 2);
+    WriteSettings(setting::LogIntervalTime, 1);
+  });
+  for (int run = 1; run <= 3; ++run) {
+    SCOPED_TRACE(run);
+    PlugInReceiver(Standing());
+    StartIn(GetParam().mode);
+    if (run == 1) {
+      Screen().Press(Key::Survey);
+      Enter("Antenna Height", {"01931"});
+      Choose({"Height Type", "Vertical"});
+      Screen().Press(Key::Escape);
+    }
+    StartSurvey(GetParam().kind);
+    EXPECT_EQ(Value("Antenna Height"), "1.931m");
+    for (int site = 0; site < 2; ++site) {
+      Screen().Press(Key::Survey);
+      RunFor(5s);
+      AcknowledgeAlarms();
+    }
+    Kill();
+  }
+  ExpectEachSiteOnce();
+}
+
+INSTANTIATE_TEST_SUITE_P(, KilledSurvey,
+                         testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                                         KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                                         KindOfSurvey{"Line", ReceiverMode::PostProcessing, "Kinematic"},
+                                         KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
+                         [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace plotvista::test
