@@ -13,6 +13,9 @@ RTCM3BaseThread::RTCM3BaseThread(RTCM3Maintain& maintain, RawDataSource& source,
       preproc_(source.Ephemerides(), log),
       diffGen_(maintain.GetSettings(), log) {
   log_.EngineLogRtcm("\nRTCM3BaseThread started\n");
+  // What still waits was measured before the start, perhaps on the way to this mark.
+  while (source_.TakeBaseStationEpoch(taken_)) {
+  }
 }
 
 RTCM3BaseThread::~RTCM3BaseThread() { log_.EngineLogRtcm("\nRTCM3Ccontrol terminate\n"); }

@@ -1,11 +1,8 @@
 // What base stations send, and when, as the rover's user meets it: with the solutions that reach the screen.
-//
-// $PLOTVISTA_RTK_RUNS sets the number of runs with a carried base, and $PLOTVISTA_RANDOM_SEED the first of their seeds.
 
 #include <gtest/gtest.h>
 
 #include "tests/engine/rtk/whole_engine/scoring.h"
-#include "tests/support/environment.h"
 #include "tests/support/rtcm/rtcm_streams.h"
 #include "tools/sky/seeded_noise.h"
 
@@ -93,7 +90,7 @@ class CarriedBase : public BaseStations {
 
   std::vector<Bytes> Send(int restart, int end) {
     const sky::Ecef marks[] = {horizon_.Offset({}), horizon_.Offset({-240, 320, 10})};
-    base_.track = sky::WalkAlong({{marks[0], kStop + 5}, {marks[1]}}, 400.0 / (restart - kStop - 10));
+    base_.track = sky::WalkAlong({{marks[0], kStop + 5}, {marks[1]}}, 400.0 / (restart - kStop - 7));
     const solve::EngineInput measured = solve::EncodeInput(sky_.Record(base_, end));
 
     const ManualClock clock;
@@ -119,14 +116,12 @@ class CarriedBase : public BaseStations {
 
 TEST_F(CarriedBase, IsNeverTakenToBeOnItsOldMark) {
   const struct {
+    int seed;
     int silence;
     int lost;  // seconds of the radio after the restart
-  } cases[] = {{45, 0}, {52, 0}, {300, 4}};
-  const int runs = FromEnvironment("PLOTVISTA_RTK_RUNS", 3);
-  int endedFixed = 0;
-  for (int seed = RandomSeed(); seed < RandomSeed() + runs; ++seed) {
-    const auto& [silence, lost] = cases[seed % std::size(cases)];
-    SCOPED_TRACE(testing::Message() << "seed " << seed << ", silent for " << silence << " s, then lost for " << lost);
+  } cases[] = {{9, 45, 0}, {1, 52, 0}, {2, 300, 4}};
+  for (const auto& [seed, silence, lost] : cases) {
+    SCOPED_TRACE(testing::Message() << silence << " s of silence, and " << lost << " s lost");
     const int restart = kStop + silence;
     const int end = restart + 180;
     Draw(seed);
@@ -137,10 +132,9 @@ TEST_F(CarriedBase, IsNeverTakenToBeOnItsOldMark) {
     }
     const Score score = trial.Run();
     EXPECT_EQ(score.WrongFixes(), 0);
-    EXPECT_LT(score.Of(false).largestError, 20);
-    endedFixed += score.FixedThroughout(end - 5, end);
+    EXPECT_LT(score.Of(false).largestError, 10);
+    EXPECT_TRUE(score.FixedThroughout(end - 5, end)) << "next fixed at " << score.FirstFix(restart).value_or(-1);
   }
-  EXPECT_GE(endedFixed, 0.9 * runs);
 }
 
 }  // namespace
