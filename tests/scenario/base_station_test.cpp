@@ -96,6 +96,7 @@ TEST_F(BaseStationTest, TheSimulatorDoesNotStartDuringASurveyOrOnABase) {
   const auto tryToSimulate = [&] {
     OpenFromMenu("Setup");
     Choose({"Simulate", "Simulate", "Auto"});
+    Screen().ExpectTidy("simulator-refused");
     ExpectMessage("during a survey");
     EXPECT_FALSE(HasStatus(Status::SimulatorRunning));
   };
