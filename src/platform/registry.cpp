@@ -120,8 +120,9 @@ std::optional<std::string> SlipIn(const Line& line) {
 }
 
 void ReportSlips(std::string_view text, const std::filesystem::path& file) {
+  const Result<std::vector<Line>> lines = Parse(text, file);
   int number = 0;
-  for (const Line& line : *Parse(text, file)) {
+  for (const Line& line : *lines) {
     ++number;
     const std::optional<std::string> slip = line.name.empty() ? std::nullopt : SlipIn(line);
     if (slip) ReportFailureOnce({Format("%s:%d: %s", file.c_str(), number, slip->c_str())});
