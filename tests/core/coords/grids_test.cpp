@@ -4,7 +4,7 @@
 #include "core/coords/format_table.h"
 #include "core/coords/position_text.h"
 #include "core/text/number_parse.h"
-#include "tests/core/geodesy/judges.h"
+#include "tests/support/geodesy/judges.h"
 
 // The displayed text of every grid against PROJ and GeographicLib, and read back.
 

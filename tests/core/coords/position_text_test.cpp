@@ -6,7 +6,7 @@
 #include "core/coords/lat_lon_text.h"
 #include "core/geodesy/projections/projection.h"
 #include "core/store/settings.h"
-#include "tests/core/geodesy/judges.h"
+#include "tests/support/geodesy/judges.h"
 
 namespace plotvista::test {
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
-#include "tests/core/geodesy/judges.h"
+#include "tests/support/geodesy/judges.h"
 
 namespace plotvista::test {
 namespace {

@@ -3,7 +3,7 @@
 #include "core/geodesy/earth_models.h"
 #include "core/geodesy/sun_moon.h"
 #include "platform/time/week_time.h"
-#include "tests/core/geodesy/judges.h"
+#include "tests/support/geodesy/judges.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_paths.h"

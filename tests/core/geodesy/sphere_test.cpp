@@ -3,7 +3,7 @@
 #include "core/geodesy/degree_tables.h"
 #include "core/geodesy/great_circle.h"
 #include "core/geodesy/mercator.h"
-#include "tests/core/geodesy/judges.h"
+#include "tests/support/geodesy/judges.h"
 
 namespace plotvista::test {
 namespace {

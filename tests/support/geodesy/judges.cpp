@@ -1,4 +1,4 @@
-#include "tests/core/geodesy/judges.h"
+#include "tests/support/geodesy/judges.h"
 
 #include <gtest/gtest.h>
 
