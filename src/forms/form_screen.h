@@ -73,16 +73,20 @@ class FormScreen : public TitledDialog {
 
   template <typename T>
   void AddEntry(KitText caption, Binding<T> binding, EntryFormat<T> format) {
-    const auto accept = [binding, format](const std::vector<std::string>& texts) -> Refusal {
-      const std::optional<T> value = format.parse(texts.front());
-      if (!value) return format.refusal;
-      binding.set(*value);
-      return std::nullopt;
-    };
     const auto entry = [binding, format] { return format.build(binding.get()); };
-    AddAction(
-        caption, [=] { TheDesktop().Add<EntryPopup>(caption, std::vector{entry()}, accept); },
-        [entry] { return ForDisplay(entry()); });
+    const auto edit = [=] {
+      const EntryField shown = entry();
+      const auto accept = [=](const std::vector<std::string>& texts) -> Refusal {
+        // The value may have more digits than its text, and keeps them when it is only confirmed.
+        const std::optional<T> value =
+            shown.IsUnchangedIn(texts.front()) ? std::optional<T>(binding.get()) : format.parse(texts.front());
+        if (!value) return format.refusal;
+        binding.set(*value);
+        return std::nullopt;
+      };
+      TheDesktop().Add<EntryPopup>(caption, std::vector{shown}, accept);
+    };
+    AddAction(caption, edit, [entry] { return ForDisplay(entry()); });
   }
 
   /// For a form whose rows depend on its values: `addRows` runs now, and again on an empty list at each `Rebuild`.

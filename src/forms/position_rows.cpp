@@ -9,20 +9,22 @@ namespace {
 
 Hemisphere HemisphereOf(LatLon position) { return position.latitude < 0 ? Hemisphere::South : Hemisphere::North; }
 
+/// `present` may lie outside the grid, and so may not be what the entry began with.
 std::optional<LatLon> ReadEntry(const PositionLines& lines, const CoordinateSystem& system,
-                                const CoordinateEntry& entry) {
+                                const CoordinateEntry& entry, LatLon present) {
   const bool crossesEquator =
       system.format == CoordinateFormat::Utm && system.utmHemisphere != HemisphereOf(entry.position);
-  if (entry.IsUnchangedIn(lines) && !crossesEquator) return entry.position;
+  if (entry.IsUnchangedIn(lines) && !crossesEquator) return present;
   return ParseCoordinateEntry(lines, system);
 }
 
 void TypePosition(const Binding<GeodeticPosition>& shown, const CoordinateSystem& system,
                   const CoordinateEntry& entry) {
   const auto accept = [=](const std::vector<std::string>& lines) -> Refusal {
-    const std::optional<LatLon> typed = ReadEntry({lines[0], lines[1]}, system, entry);
+    const GeodeticPosition present = shown.get();
+    const std::optional<LatLon> typed = ReadEntry({lines[0], lines[1]}, system, entry, present.latLon);
     if (!typed) return TextId::InvalidCoordinate;
-    shown.set({*typed, shown.get().height});
+    shown.set({*typed, present.height});
     return std::nullopt;
   };
   TheDesktop().Add<EntryPopup>(TextId::Position, std::vector(entry.lines.begin(), entry.lines.end()), accept);

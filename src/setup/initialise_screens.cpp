@@ -66,7 +66,8 @@ RegionScreen::RegionScreen() : FormScreen(TextId::SelectRegion) {
 PositionInitScreen::PositionInitScreen(GeodeticPosition start) : FormScreen(TextId::Initialize), position_(start) {
   const auto shownTime = [this] { return ShownTime(); };
   AddPositionRows(*this, Bind(position_));
-  AddEntry<WeekTime>(TextId::Date, {shownTime, [this](WeekTime day) { clockChange_ += day - StartOfDay(ShownTime()); }},
+  AddEntry<WeekTime>(TextId::Date,
+                     {shownTime, [this](WeekTime day) { clockChange_ += StartOfDay(day) - StartOfDay(ShownTime()); }},
                      {BuildDateEntry, ParseDateEntry, TextId::InvalidDate});
   AddEntry<WeekTime>(TextId::Time, {shownTime, [this](WeekTime time) { clockChange_ += time - ShownTime(); }},
                      {BuildTimeEntry,

@@ -41,7 +41,7 @@ struct Unit : test::Unit {
   }
 
   void EnterPoleHeight() {
-    Enter("Antenna Height", {"01931"});
+    Enter("Antenna Height", {"1.931"});
     Choose({"Height Type", "Vertical"});
   }
 };
@@ -58,7 +58,7 @@ Bytes RunTheBase() {
 
   base.OpenFromMenu("Base Station");
   base.Enter("Position", {"43440600000N", "007251200000E"});
-  base.Enter("Ellipsoidal Elevation", {"+00058000"});
+  base.Enter("Ellipsoidal Elevation", {"58"});
   base.EnterPoleHeight();
   base.Enter("Station ID", {"0321"});
   base.Choose({"Start"});

@@ -32,7 +32,7 @@ TEST(MaskedText, EditsAsItsMaskAllows) {
   };
   const Case cases[] = {
       {{"19:30", "nnsnn"}, ">>4", "19:40"},
-      {{"19:30", "insmn"}, "92191", "21:10"},
+      {{"19:30", "insmn"}, "2119", "21:19"},
       {{"19:30", "nnsnn"}, "<<2>>>>>>5<<8", "28:35"},
       {{"3", "j"}, "^", "0"},
       {{"0", "j"}, "v", "3"},
@@ -42,10 +42,10 @@ TEST(MaskedText, EditsAsItsMaskAllows) {
       {{"11AM", "hnuu"}, ">>>^", "11PM"},
       {{"45N 7E", "nntsnt"}, ">>^>>v", "45S 7W"},
       {{" 12", "tnn"}, "^", "-12"},
-      {{"-12", "tnn"}, "+3", "+32"},
+      {{"-12", "tnn"}, "+3", "+03"},
       {{"1N", "nt"}, ">-", "1N"},
       {{"9-..", "bbbb"}, "^>v>^>v", "-90-"},
-      {{"Z.A", "aaa"}, "^>^>1q", " AQ"},
+      {{"Z.A", "aaa"}, "^>^>q", " AQ"},
       {{"!(/:z\xE9", "cccccc"}, "^>^>^>^>^>^", "'-0A  "},
       {{"!(/:z\x01", "cccccc"}, "v>v>v>v>v>v", " '.9ZZ"},
       {{"007.5", "nnnsn"}, "", "  7.5"},
@@ -70,6 +70,53 @@ class Controls : public ScreenTest {
   std::vector<bool> ends;
 };
 
+TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
+  const EntryField height{"-00012.345m", "tnnnnnsnnns"}, antenna{"02.345", "nnsnnn"}, count{"120", "nnn"},
+      latitude{"45\f30'20.5N", "mnsknsknsnt"}, square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"},
+      easting{"E    -111.319", "snnnnnnnnsnnn", true};
+  const struct {
+    EntryField entry;
+    std::string_view keys;  ///< With "<" for Backspace
+    std::string expected;   ///< Empty when refused
+  } cases[] = {
+      {height, "442.1", "+00442.100m"},
+      {height, "-7", "-00007.000m"},
+      {height, "-", "-00012.345m"},
+      {height, "", "-00012.345m"},
+      {height, "12345678", "+12345.678m"},
+      {height, "123456", ""},
+      {antenna, "1.8", " 1.800"},
+      {antenna, ".5", " 0.500"},
+      {antenna, "13<2.75<", "12.700"},
+      {antenna, "1.2.3", ""},
+      {antenna, "1.2345", ""},
+      {antenna, "1.2345<", " 1.234"},
+      {antenna, "-1", ""},
+      {antenna, "1 5", ""},
+      {count, "7", "  7"},
+      {count, "1.5", ""},
+      {count, "1234", ""},
+      {latitude, "7S", " 7\f00'00.0S"},
+      {latitude, "S", "45\f30'20.5S"},
+      {latitude, "335212", "33\f52'12.0N"},
+      {latitude, "45.5", ""},
+      {latitude, "95", ""},
+      {square, "12345 6789.5", "12345.000 06789.500"},
+      {square, "1234567890", ""},
+      {easting, "", "E    -111.319"},
+      {easting, "1", "E       1.000"},
+      {easting, "-222638.98", "E -222638.980"},
+      {easting, "+5", "E       5.000"},
+  };
+  for (const auto& [entry, keys, expected] : cases) {
+    MaskedText text(entry);
+    text.ShowLeadingZeros();
+    for (const char key : keys) key == '<' ? text.Erase() : text.Type(key);
+    text.HideLeadingZeros();
+    EXPECT_EQ(text.IsAsTyped() ? text.Text() : "", expected) << entry.text << ' ' << keys;
+  }
+}
+
 TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.Type("5");
   EXPECT_EQ(field.GetText(), "  2.50");
@@ -79,18 +126,18 @@ TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   EXPECT_TRUE(TheDesktop().InputPanel().SipShown());
   screen.Type("01x3");
   screen.Press(Key::Up);
-  EXPECT_EQ(field.GetText(), "013.60");
+  EXPECT_EQ(field.GetText(), "013.10");
   screen.ExpectTidy("shell-masked-field");
   screen.Press(Key::Enter);
-  EXPECT_EQ(field.GetText(), " 13.60");
+  EXPECT_EQ(field.GetText(), " 13.10");
   EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
 
-  screen.TapText("13.60");
+  screen.TapText("13.10");
   screen.TapText("9");
-  EXPECT_EQ(field.GetText(), "913.60");
-  EXPECT_EQ(field.GetCursor(), 1);
+  EXPECT_EQ(field.GetText(), "009.00");
+  EXPECT_EQ(field.GetCursor(), 2);
   screen.Press(Key::Escape);
-  EXPECT_EQ(field.GetText(), " 13.60");
+  EXPECT_EQ(field.GetText(), " 13.10");
   EXPECT_THAT(ends, ElementsAre(true, false));
   EXPECT_EQ(screen.Front<TitledDialog>(), &dialog);
 
@@ -110,7 +157,16 @@ TEST_F(Controls, EditSurvivesAPopupAndIsKeptByATapOnSave) {
   EXPECT_TRUE(TheDesktop().InputPanel().SipShown());
   screen.Type("4");
   screen.TapText("Save");
-  EXPECT_EQ(saved, " 42.50");
+  EXPECT_EQ(saved, "  4.00");
+  EXPECT_THAT(ends, ElementsAre(true));
+
+  screen.TapText("4.00");
+  screen.Type("1.2.3");
+  screen.TapText("Save");
+  screen.ExpectTexts({"Invalid"});
+  screen.Press(Key::Enter);
+  EXPECT_TRUE(field.IsEditing() && field.HasFocus());
+  EXPECT_EQ(field.GetText(), "004.00");
   EXPECT_THAT(ends, ElementsAre(true));
 }
 

@@ -6,6 +6,7 @@
 #include "core/coords/utm_text.h"
 #include "core/geodesy/projections/utm.h"
 #include "core/text/number_format.h"
+#include "core/text/number_parse.h"
 
 // MGRS and USNG, which are written alike: "32UNA" above "71666.448 39109.816".
 
@@ -86,6 +87,13 @@ std::optional<Square> FindSquare(std::string_view name, const CoordinateSystem& 
   return Square{*zone, bandStart.latitude < 0, {(column + 1.0) * kSquareMetres, northing}};
 }
 
+/// A typed zone may have a blank for its leading zero.
+bool NamesTheSameSquare(std::string_view shown, std::string_view typed) {
+  constexpr std::size_t kZoneLength = 2;
+  return ParseUtmZone(shown) == ParseUtmZone(typed) &&
+         TextField(shown, kZoneLength) == TextField(typed, kZoneLength, kSquareNameLength - kZoneLength);
+}
+
 /// The least and the greatest coordinate within a square that is shown as `typed`, kept just inside the square.
 std::array<double, 2> CellAround(double typed, const GridDigits& digits) {
   const double reach = digits.precision == 0 ? kEdgeTolerance : digits.StepMetres() / 2.0;
@@ -106,7 +114,7 @@ std::optional<LatLon> ParseMgrsEntry(const PositionLines& lines, const Coordinat
     for (const double northing : CellAround(typed.northing, digits.each)) {
       const auto corner = square->PositionAt({easting, northing}, system.datum.ellipsoid);
       const auto shown = corner ? FormatMgrs(*corner, system) : std::nullopt;
-      if (shown && lines[0].starts_with((*shown)[0])) return square->PositionAt(typed, system.datum.ellipsoid);
+      if (shown && NamesTheSameSquare((*shown)[0], lines[0])) return square->PositionAt(typed, system.datum.ellipsoid);
     }
   }
   return std::nullopt;

@@ -52,16 +52,12 @@ std::optional<CoordinateEntry> BuildCoordinateEntry(LatLon position, const Coord
   // Even the start position fails on a user datum with an absurd ellipsoid.
   const auto [first, second] = lines.value_or(PositionLines{});
   const PositionLines masks = notation.masks(system);
-  return CoordinateEntry{{{{first, masks[0]}, {second, masks[1]}}}, position};
+  const bool mayBeNegative = system.format == CoordinateFormat::UserGrid;
+  return CoordinateEntry{{{{first, masks[0], mayBeNegative}, {second, masks[1], mayBeNegative}}}, position};
 }
 
 bool CoordinateEntry::IsUnchangedIn(const PositionLines& typed) const {
-  // An edit turns leading zeros into blanks and back.
-  const auto readsTheSame = [](std::string_view a, std::string_view b) {
-    const auto zeroForBlank = [](char c) { return c == ' ' ? '0' : c; };
-    return std::ranges::equal(a, b, {}, zeroForBlank, zeroForBlank);
-  };
-  return std::ranges::equal(typed, lines, readsTheSame, {}, &EntryField::text);
+  return std::ranges::equal(lines, typed, &EntryField::IsUnchangedIn);
 }
 
 std::optional<LatLon> ParseCoordinateEntry(const PositionLines& lines, const CoordinateSystem& system) {

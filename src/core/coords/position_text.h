@@ -20,7 +20,7 @@ struct CoordinateEntry {
   /// back as it only with `utmHemisphere` set to its hemisphere.
   LatLon position;
 
-  /// Whether the user has only stepped through the lines. `position` then stands, and is not rounded to their digits.
+  /// Whether the user has only stepped through the lines. The position asked for then stands.
   bool IsUnchangedIn(const PositionLines& typed) const;
 };
 

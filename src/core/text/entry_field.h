@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
+#include <string_view>
 
 namespace plotvista {
 
@@ -14,6 +16,13 @@ namespace plotvista {
 struct EntryField {
   std::string text;
   std::string entryMask;
+  bool mayBeNegative = false;  ///< For a number without a sign of its own: "-" may take the place of its first digit
+
+  /// Whether the user has only stepped through the field: an edit turns leading zeros into blanks and back.
+  bool IsUnchangedIn(std::string_view typed) const {
+    const auto zeroForBlank = [](char c) { return c == ' ' ? '0' : c; };
+    return std::ranges::equal(text, typed, {}, zeroForBlank, zeroForBlank);
+  }
 
   bool operator==(const EntryField&) const = default;
 };

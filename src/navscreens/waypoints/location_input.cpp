@@ -68,7 +68,7 @@ void LocationInput::GoOnFrom(std::size_t line, bool kept) {
 
 std::optional<LatLon> LocationInput::ReadEntry() {
   const PositionLines lines{fields_[0]->GetText(), fields_[1]->GetText()};
-  if (entry_->IsUnchangedIn(lines)) return entry_->position;
+  if (entry_->IsUnchangedIn(lines)) return position_;
   if (system_.format == CoordinateFormat::Utm) system_.utmHemisphere = AskHemisphere(entry_->position);
   return ParseCoordinateEntry(lines, system_);
 }

@@ -76,7 +76,7 @@ void WaypointProjectionScreen::AddLegFields() {
     SipTextField* const field = &Add<SipTextField>(area, EntryField{});
     field->onEditEnd = [this, field](bool kept) {
       if (!kept) return;
-      ProjectWaypoint();
+      if (field->HasChanged()) TakeLeg(*field);
       if (field->HasFocus()) MoveFocus(1);
     };
     return field;
@@ -91,6 +91,9 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
   LocationInput* const input = &Add<LocationInput>(area, LatLon{}, display);
   input->onEntered = [this, input, display] {
     result_.latLon = FromDisplayDatum({input->Position(), ToDisplayDatum(result_, display).height}, display).latLon;
+    const RouteLeg leg = ComputeDistanceBearing(start_.latLon, result_.latLon);
+    distanceMetres_ = leg.length;
+    trueBearing_ = leg.initialCourse;
     UpdateTexts();
   };
   locations_[static_cast<std::size_t>(display)] = input;
@@ -99,20 +102,27 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
 void WaypointProjectionScreen::SetStart(KitText name, const GeodeticPosition& start) {
   startName_->SetText(std::move(name));
   start_ = result_ = start;
+  distanceMetres_ = trueBearing_ = 0;
   UpdateTexts();
 }
 
-void WaypointProjectionScreen::ProjectWaypoint() {
-  const double distance = ParseDistance(distance_->GetText());
-  const double bearing = ParseBearing(bearing_->GetText(), start_.latLon);
-  result_.latLon = distance > 0 ? ProjectPosition(start_.latLon, distance, bearing) : start_.latLon;
+void WaypointProjectionScreen::TakeLeg(const SipTextField& edited) {
+  if (&edited == distance_) {
+    distanceMetres_ = ParseDistance(distance_->GetText());
+  } else {
+    trueBearing_ = ParseBearing(bearing_->GetText(), start_.latLon);
+  }
+  result_.latLon = distanceMetres_ > 0 ? ProjectPosition(start_.latLon, distanceMetres_, trueBearing_) : start_.latLon;
   UpdateTexts();
 }
 
 void WaypointProjectionScreen::UpdateTexts() {
   distance_->SetText({FormatProjectionDistance(start_.latLon, result_.latLon), std::string(kDistanceMask)});
-  bearing_->SetText(
-      {FormatProjectionBearing(start_.latLon, result_.latLon), std::string(UsesMils() ? kMilsMask : kDegreesMask)});
+  // Without a distance the positions do not tell the bearing, which may have been typed first.
+  if (result_.latLon != start_.latLon || trueBearing_ == 0) {
+    bearing_->SetText(
+        {FormatProjectionBearing(start_.latLon, result_.latLon), std::string(UsesMils() ? kMilsMask : kDegreesMask)});
+  }
   for (const PositionDisplay display : {PositionDisplay::Primary, PositionDisplay::Secondary}) {
     locations_[static_cast<std::size_t>(display)]->ShowPosition(ToDisplayDatum(result_, display).latLon);
   }

@@ -21,12 +21,15 @@ class WaypointProjectionScreen : public TitledDialog {
   void AddLegFields();
   void AddLocation(PositionDisplay display, TextId caption, Rect area);
   void SetStart(KitText name, const GeodeticPosition& start);
-  void ProjectWaypoint();
+  void TakeLeg(const SipTextField& edited);
   void UpdateTexts();
   void Save();
 
   GeodeticPosition start_;
   GeodeticPosition result_;
+  /// From the start to the result. What has been typed stays to the last digit, though its field shows it rounded.
+  double distanceMetres_ = 0;
+  double trueBearing_ = 0;  ///< Radians
   KitLabel* startName_ = nullptr;
   SipTextField* distance_ = nullptr;
   SipTextField* bearing_ = nullptr;

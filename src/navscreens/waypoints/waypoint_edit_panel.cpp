@@ -124,7 +124,8 @@ void WaypointEditPanel::EditMessage() {
 }
 
 void WaypointEditPanel::TakeElevation() {
-  const std::optional<float> height = ParseAltitudeEntry(elevation_->GetText());
+  const std::optional<float> height =
+      elevation_->HasChanged() ? ParseAltitudeEntry(elevation_->GetText()) : waypoint_.position.height;
   if (height) waypoint_.position.height = *height;
   elevation_->SetText(BuildAltitudeEntry(waypoint_.position.height));
   if (!height) return Post([] { ShowError(TextId::InvalidElevationEntry); });

@@ -89,50 +89,187 @@ std::string Toggle(const std::string& unit) {
 }
 
 constexpr bool IsSign(char character) { return character == '+' || character == '-'; }
+constexpr bool IsSignOrBlank(char character) { return IsSign(character) || character == ' '; }
 
 }  // namespace
 
-MaskedText::MaskedText(const EntryField& entry) : text_(entry.text.substr(0, kLongest)), mask_(entry.entryMask) {
-  mask_.resize(text_.size(), 's');
-  for (int position = 0; position < std::ssize(text_);) {
+MaskedText::MaskedText(const EntryField& entry)
+    : mask_(entry.entryMask),
+      mayBeNegative_(entry.mayBeNegative),
+      now_{.text = entry.text.substr(0, kLongest)},
+      beforeTyping_(now_) {
+  mask_.resize(now_.text.size(), 's');
+  for (int position = 0; position < std::ssize(mask_);) {
     const int length = UnitLength(mask_[position]);
-    if (length > 0 && position + length <= std::ssize(text_)) units_.push_back({position, length, mask_[position]});
+    if (length > 0 && position + length <= std::ssize(mask_)) units_.push_back({position, length, mask_[position]});
     position += std::max(length, 1);
   }
 }
 
 void MaskedText::SetCursor(int position) {
-  cursor_ = 0;
-  MoveCursor(static_cast<int>(
-      std::ranges::count_if(units_, [position](const Unit& unit) { return unit.start + unit.length <= position; })));
+  EditByHand();
+  GoTo(position);
 }
 
 void MaskedText::MoveCursor(int steps) {
-  if (!units_.empty()) cursor_ = std::clamp(cursor_ + steps, 0, static_cast<int>(units_.size()) - 1);
+  EditByHand();
+  if (!units_.empty()) now_.cursor = std::clamp(now_.cursor + steps, 0, static_cast<int>(units_.size()) - 1);
 }
 
 void MaskedText::Cycle(int direction) {
+  EditByHand();
   const Unit unit = Cursor();
   if (const CharacterMask* const mask = FindMask(unit.mask)) {
-    text_[unit.start] = CycleCharacter(text_[unit.start], *mask, direction);
+    now_.text[unit.start] = CycleCharacter(now_.text[unit.start], *mask, direction);
     return;
   }
-  const std::string before = text_.substr(unit.start, unit.length);
+  const std::string before = now_.text.substr(unit.start, unit.length);
   const std::string after = unit.mask == kMonth ? CycleMonth(before, direction) : Toggle(before);
-  if (after.size() == before.size()) text_.replace(unit.start, unit.length, after);
+  if (after.size() == before.size()) now_.text.replace(unit.start, unit.length, after);
 }
 
-bool MaskedText::Type(char character) {
+/// On the sign before a number the arrows only prepare for typing it.
+void MaskedText::EditByHand() {
   const Unit unit = Cursor();
-  if (unit.mask == kToggle && IsSign(character)) {
-    if (IsSign(text_[unit.start]) || text_[unit.start] == ' ') text_[unit.start] = character;
-    MoveCursor(1);
+  const bool onSign = unit.mask == kToggle && IsSignOrBlank(now_.text[unit.start]);
+  typed_.clear();
+  now_ = {.text = now_.text, .cursor = now_.cursor, .signChosen = onSign, .inPlace = now_.inPlace || !onSign};
+}
+
+void MaskedText::Type(char character) {
+  if (typed_.empty()) beforeTyping_ = now_;
+  typed_ += character;
+  const char capital = ToUpper(character);
+  if (now_.fits && !Take(capital) && !IsUpper(capital)) now_.fits = false;
+}
+
+void MaskedText::Erase() {
+  if (typed_.empty()) return MoveCursor(-1);
+  const std::string kept = typed_.substr(0, typed_.size() - 1);
+  typed_.clear();
+  now_ = beforeTyping_;
+  for (const char character : kept) Type(character);
+}
+
+void MaskedText::GoTo(int position) {
+  const auto isBefore = [position](const Unit& unit) { return unit.start + unit.length <= position; };
+  const auto index = static_cast<int>(std::ranges::count_if(units_, isBefore));
+  now_.cursor = std::clamp(index, 0, std::max(static_cast<int>(units_.size()) - 1, 0));
+  now_.typedDigits = 0;
+}
+
+void MaskedText::GoOn() {
+  const Unit unit = Cursor();
+  now_.atEnd = now_.cursor + 1 == std::ssize(units_);
+  GoTo(unit.start + unit.length);
+  if (now_.atEnd || !IsDigitPosition(Cursor().start)) now_.ranOverPoint = false;
+}
+
+bool MaskedText::Take(char character) {
+  const Unit unit = Cursor();
+  if (unit.length == 0 || now_.atEnd) return false;
+  if (unit.mask == kToggle) return TakeOnToggle(character);
+  if (IsDigitPosition(unit.start)) return IsDigit(character) ? TakeDigit(character) : TakeBesideDigits(character);
+  const CharacterMask* const mask = FindMask(unit.mask);
+  if (!mask || mask->typed.find(character) == std::string_view::npos) return false;
+  now_.text[unit.start] = character;
+  GoOn();
+  return true;
+}
+
+bool MaskedText::TakeDigit(char digit) {
+  const int position = Cursor().start;
+  const bool overMinus = now_.text[position] == '-';
+  if (overMinus) now_.text[position] = '0';
+  const Digits digits = DigitsAround(position);
+  if (now_.inPlace || digits.areDecimals) {
+    if (!Allows(position, digit)) return false;
+    if (!now_.inPlace && !now_.pointTyped) now_.ranOverPoint = true;
+    now_.text[position] = digit;
+    GoOn();
     return true;
   }
-  const CharacterMask* const mask = FindMask(unit.mask);
-  if (!mask || mask->typed.find(ToUpper(character)) == std::string_view::npos) return false;
-  text_[unit.start] = ToUpper(character);
-  MoveCursor(1);
+
+  if (now_.typedDigits == 0) ClearNumber(digits);
+  const std::string shifted = now_.text.substr(digits.start + 1, digits.length - 1) + digit;
+  for (int i = 0; i < digits.length; ++i) {
+    if (!Allows(digits.start + i, shifted[i])) return false;
+  }
+  now_.text.replace(digits.start, digits.length, shifted);
+  const int typedDigits = now_.typedDigits + 1;
+  GoTo(digits.End() - 1);
+  now_.typedDigits = typedDigits;
+  if (typedDigits == digits.length) GoOn();
+  return true;
+}
+
+void MaskedText::ClearNumber(const Digits& whole) {
+  const auto clear = [this](const Digits& digits) {
+    now_.text.replace(digits.start, digits.length, digits.length, '0');
+  };
+  clear(whole);
+  if (IsSeparator(whole.End(), '.') && IsDigitPosition(whole.End() + 1)) clear(DigitsAround(whole.End() + 1));
+  now_.pointTyped = false;
+}
+
+bool MaskedText::TakeBesideDigits(char character) {
+  if (IsSign(character)) return TakeSign(character);
+  const int position = Cursor().start;
+  const Digits digits = DigitsAround(position);
+  const bool isPoint = character == '.';
+  if (position == digits.start && now_.typedDigits == 0 && IsSeparator(position - 1, character)) {
+    now_.pointTyped |= isPoint;
+    return true;  // The digits before it were all typed, so the cursor has passed it.
+  }
+  if (now_.inPlace) return false;
+  if (IsSeparator(digits.End(), character) && digits.End() + 1 < std::ssize(now_.text)) {
+    if (isPoint && now_.typedDigits == 0) ClearNumber(digits);
+    GoTo(digits.End());
+    now_.pointTyped = isPoint;
+    return true;
+  }
+
+  return TakeBehindNumbers(character, now_.typedDigits == 0 && !digits.areDecimals ? digits.start : digits.End());
+}
+
+/// "177W" leaves no old minutes between the two. Without digits it only turns the hemisphere.
+bool MaskedText::TakeBehindNumbers(char character, int position) {
+  const State before = now_;
+  const bool numberTyped = now_.cursor != 0 || now_.typedDigits != 0;
+  for (; position < std::ssize(mask_) && (UnitLength(mask_[position]) == 0 || IsDigitPosition(position)); ++position) {
+    if (numberTyped && IsDigitPosition(position)) now_.text[position] = '0';
+  }
+  GoTo(position);
+  if (position < std::ssize(mask_) && Take(character)) return true;
+  now_ = before;
+  return false;
+}
+
+bool MaskedText::TakeSign(char sign) {
+  if (now_.cursor != 0 || now_.typedDigits != 0 || (sign == '-' && !mayBeNegative_)) return false;
+  char& first = now_.text[Cursor().start];
+  if (sign == '+') {
+    if (first == '-') first = '0';
+    return true;
+  }
+  if (IsDigit(first) && first != '0') ClearNumber(DigitsAround(Cursor().start));
+  first = '-';
+  GoOn();
+  return true;
+}
+
+bool MaskedText::TakeOnToggle(char character) {
+  char& shown = now_.text[Cursor().start];
+  if (IsSignOrBlank(shown) && (IsDigit(character) || character == '.')) {
+    if (shown == '-' && !now_.signChosen && !now_.inPlace) shown = '+';
+    GoOn();
+    return Take(character);
+  }
+  const bool fits =
+      IsSignOrBlank(shown) ? IsSign(character) : character == shown || Toggle({shown}) == std::string{character};
+  if (!fits) return false;
+  shown = character;
+  GoOn();
   return true;
 }
 
@@ -141,12 +278,43 @@ bool MaskedText::IsDigitPosition(std::size_t position) const {
   return mask && mask->cycled.front() == '0';
 }
 
+bool MaskedText::IsSeparator(std::size_t position, char character) const {
+  return position < mask_.size() && UnitLength(mask_[position]) == 0 && now_.text[position] == character;
+}
+
+bool MaskedText::Allows(int position, char digit) const {
+  return FindMask(mask_[position])->typed.find(digit) != std::string_view::npos;
+}
+
+MaskedText::Digits MaskedText::DigitsAround(int position) const {
+  const auto isDigit = [this](int at) { return at >= 0 && IsDigitPosition(at) && now_.text[at] != '-'; };
+  int start = position, end = position;
+  while (isDigit(start - 1)) --start;
+  while (isDigit(end)) ++end;
+  return {start, end - start, start >= 2 && IsSeparator(start - 1, '.') && IsDigitPosition(start - 2)};
+}
+
+int MaskedText::LeadingNumber() const {
+  const int first = Cursor().length > 0 ? units_.front().start : 0;
+  return IsDigitPosition(first) && (first == 0 || mayBeNegative_) ? first : -1;
+}
+
 void MaskedText::ShowLeadingZeros() {
-  for (std::size_t i = 0; IsDigitPosition(i) && text_[i] == ' '; ++i) text_[i] = '0';
+  const int first = LeadingNumber();
+  if (first < 0) return;
+  std::size_t i = first;
+  for (; IsDigitPosition(i) && now_.text[i] == ' '; ++i) now_.text[i] = '0';
+  if (now_.text[i] == '-') std::swap(now_.text[first], now_.text[i]);
 }
 
 void MaskedText::HideLeadingZeros() {
-  for (std::size_t i = 0; IsDigitPosition(i) && IsDigitPosition(i + 1) && text_[i] == '0'; ++i) text_[i] = ' ';
+  const int first = LeadingNumber();
+  if (first < 0) return;
+  const bool negative = now_.text[first] == '-';
+  if (negative) now_.text[first] = '0';
+  std::size_t i = first;
+  for (; IsDigitPosition(i) && IsDigitPosition(i + 1) && now_.text[i] == '0'; ++i) now_.text[i] = ' ';
+  if (negative) now_.text[i - 1] = '-';
 }
 
 }  // namespace plotvista

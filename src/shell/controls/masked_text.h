@@ -9,6 +9,9 @@ namespace plotvista {
 
 /// A text of fixed format under edit (see EntryField for the mask's letters). The cursor is on one unit: a character,
 /// "AM" or "PM", or a month. A position beyond the mask, or with any other letter in it, is a separator.
+///
+/// A number that is typed before the cursor has been moved replaces the old one, as on a calculator: "1.8" over
+/// "02.345" gives "01.800". Once the cursor has been moved, typing overwrites character by character.
 class MaskedText {
  public:
   static constexpr std::size_t kLongest = 34;
@@ -22,9 +25,9 @@ class MaskedText {
   /// A longer text is cut. The cursor starts on the first unit.
   explicit MaskedText(const EntryField& entry);
 
-  const std::string& Text() const { return text_; }
+  const std::string& Text() const { return now_.text; }
   /// Of length 0 in a text without units.
-  Unit Cursor() const { return units_.empty() ? Unit() : units_[cursor_]; }
+  Unit Cursor() const { return units_.empty() ? Unit() : units_[now_.cursor]; }
   /// To the unit at or after `position`, else to the last.
   void SetCursor(int position);
   /// By so many units, and not beyond the ends.
@@ -32,20 +35,63 @@ class MaskedText {
 
   /// Steps the unit under the cursor through what its mask allows: up (1) or down (-1), round and round.
   void Cycle(int direction);
-  /// Writes a character that the mask allows at the cursor, and moves on. False for any other.
-  bool Type(char character);
+  /// A letter that the mask does not allow is passed over.
+  void Type(char character);
+  /// Takes back the character typed last; without one the cursor moves back.
+  void Erase();
+  /// False while the text is not what has been typed, because some of that did not fit.
+  bool IsAsTyped() const { return now_.fits && !now_.ranOverPoint; }
 
   /// A number is edited with its leading zeros, and shown without them.
   void ShowLeadingZeros();
   void HideLeadingZeros();
 
  private:
-  bool IsDigitPosition(std::size_t position) const;
+  struct State {
+    std::string text;
+    int cursor = 0;
+    int typedDigits = 0;        ///< Of the whole number under the cursor
+    bool signChosen = false;    ///< By stepping it
+    bool inPlace = false;       ///< The cursor has been moved
+    bool atEnd = false;         ///< The last unit has been typed
+    bool pointTyped = false;    ///< Of the number under the cursor
+    bool ranOverPoint = false;  ///< Digits went on beyond a point that was not typed, and have not filled the text yet
+    bool fits = true;
+  };
 
-  std::string text_;
+  /// Digits side by side.
+  struct Digits {
+    int start;
+    int length;
+    bool areDecimals;
+
+    int End() const { return start + length; }
+  };
+
+  bool IsDigitPosition(std::size_t position) const;
+  bool IsSeparator(std::size_t position, char character) const;
+  bool Allows(int position, char digit) const;
+  Digits DigitsAround(int position) const;
+  /// Of a number that begins the text, or follows a fixed letter and may be negative; -1 without one.
+  int LeadingNumber() const;
+
+  void EditByHand();
+  void GoOn();
+  void GoTo(int position);
+  void ClearNumber(const Digits& whole);
+  bool Take(char character);
+  bool TakeDigit(char digit);
+  bool TakeSign(char sign);
+  bool TakeBesideDigits(char character);
+  bool TakeBehindNumbers(char character, int position);
+  bool TakeOnToggle(char character);
+
   std::string mask_;
   std::vector<Unit> units_;
-  int cursor_ = 0;
+  bool mayBeNegative_;
+  State now_;
+  State beforeTyping_;
+  std::string typed_;  ///< Since then
 };
 
 }  // namespace plotvista

@@ -3,17 +3,18 @@
 #include <utility>
 
 #include "kit/desktop.h"
+#include "shell/screens/message_boxes.h"
 
 namespace plotvista {
 
 SipTextField::SipTextField(Rect bounds, EntryField entry, TextStyle style)
-    : EditableText(bounds, entry.text, MaskedText::kLongest, style), mask_(entry.entryMask), edited_(entry) {}
+    : EditableText(bounds, entry.text, MaskedText::kLongest, style), entry_(entry), edited_(entry) {}
 
 void SipTextField::SetText(EntryField entry) {
   if (IsEditing() && HasFocus()) TheDesktop().InputPanel().Hide();
-  textBeforeEdit_.reset();
+  isEditing_ = false;
   edited_ = MaskedText(entry);
-  mask_ = std::move(entry.entryMask);
+  entry_ = std::move(entry);
   ShowEdited();
 }
 
@@ -23,7 +24,7 @@ void SipTextField::SetCursor(int position) {
 }
 
 void SipTextField::PlaceInputPanel() {
-  if (!IsEditing()) textBeforeEdit_ = GetText();
+  isEditing_ = true;
   edited_.ShowLeadingZeros();
   ShowEdited();
   TakeFocus();
@@ -49,8 +50,8 @@ void SipTextField::EditWith(Key key) {
     case Key::Up: edited_.Cycle(1); break;
     case Key::Down: edited_.Cycle(-1); break;
     case Key::Right: edited_.MoveCursor(1); break;
-    case Key::Left:
-    case Key::Backspace: edited_.MoveCursor(-1); break;
+    case Key::Left: edited_.MoveCursor(-1); break;
+    case Key::Backspace: edited_.Erase(); break;
     default:
       if (const std::optional<char> character = TypedCharacter(key)) edited_.Type(*character);
   }
@@ -58,9 +59,21 @@ void SipTextField::EditWith(Key key) {
 }
 
 void SipTextField::EndEdit(bool keep) {
-  if (keep) edited_.HideLeadingZeros();
-  SetText({keep ? edited_.Text() : *textBeforeEdit_, mask_});
+  if (keep && !edited_.IsAsTyped()) return RefuseEdit();
+  EntryField result = entry_;
+  if (keep) {
+    edited_.HideLeadingZeros();
+    result.text = edited_.Text();
+  }
+  hasChanged_ = !entry_.IsUnchangedIn(result.text);
+  SetText(std::move(result));
   if (onEditEnd) onEditEnd(keep);
+}
+
+void SipTextField::RefuseEdit() {
+  SetText(EntryField(entry_));
+  ShowError(TextId::InvalidValue);
+  if (!IsDestroyed()) PlaceInputPanel();
 }
 
 void SipTextField::ShowEdited() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
 #include "shell/controls/editable_text.h"
 #include "shell/controls/masked_text.h"
@@ -10,7 +9,9 @@ namespace plotvista {
 
 /// A field of fixed format, for numbers, times and coordinates. At rest its keys go to the window, and Enter or a tap
 /// starts an edit with the input panel: Left and Right move the cursor, Up and Down step what is under it, and typing
-/// overwrites it. Enter keeps the result, as does a tap on another control; Esc puts the old text back.
+/// replaces a number or overwrites characters (see MaskedText). Enter keeps the result, as does a tap on another
+/// control; Esc puts the old text back. So does what was typed and did not fit, with a message, and the edit starts
+/// again.
 ///
 /// GetText may start with blanks in place of zeros.
 class SipTextField : public EditableText {
@@ -19,11 +20,13 @@ class SipTextField : public EditableText {
 
   /// Ends an edit without telling anybody.
   void SetText(EntryField entry);
-  const std::string& Mask() const { return mask_; }
 
-  bool IsEditing() const { return textBeforeEdit_.has_value(); }
+  bool IsEditing() const { return isEditing_; }
   /// Takes the focus and starts an edit.
   void PlaceInputPanel();
+
+  /// Whether the last edit has changed what the text says.
+  bool HasChanged() const { return hasChanged_; }
 
   int GetCursor() const { return edited_.Cursor().start; }
   void SetCursor(int position);
@@ -39,11 +42,13 @@ class SipTextField : public EditableText {
  private:
   void EditWith(Key key);
   void EndEdit(bool keep);
+  void RefuseEdit();
   void ShowEdited();
 
-  std::string mask_;
+  EntryField entry_;  ///< As it was set last
   MaskedText edited_;
-  std::optional<std::string> textBeforeEdit_;
+  bool isEditing_ = false;
+  bool hasChanged_ = false;
 };
 
 }  // namespace plotvista

@@ -146,7 +146,7 @@ TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
   GoToWaypoint(AddAt("A", 0, 0));
   Edit(0);
   screen.Press(Key::Up, 3);
-  Enter("4921");
+  Enter("49.21");
   screen.Press(Key::Enter);
   screen.TapText("Save");
   EXPECT_NEAR(GetGoToLeg()->leg.length, 1112, 1);
@@ -228,9 +228,9 @@ TEST_F(WaypointScreens, ProjectsFromAWaypointByMagneticNorthOrToTypedCoordinates
   screen.Press(Key::Enter);
   screen.Choose("PIER");
   screen.Press({Key::Down, Key::Down, Key::Down});
-  Enter("4761");
+  Enter("47.61");
   screen.Press(Key::Enter);
-  screen.ExpectTexts({"1.11km"});
+  screen.ExpectTexts({"1.09km"});
 
   screen.Press(Key::Up, 2);
   Enter("00000");
