@@ -1,7 +1,6 @@
 // The format and datum of a position display, and the user's own datum.
 
 #include <algorithm>
-#include <functional>
 #include <tuple>
 
 #include "base/text.h"
@@ -133,10 +132,12 @@ void OpenUserDatumSetup(PositionDisplay display) {
       {TextId::RotationZ, &DatumRecord::rZ, small},
       {TextId::ScaleFactorPpm, &DatumRecord::scalePpm, small},
   };
+  // Typed as they are published, from the datum to WGS84 and with coordinate-frame rotations. The record holds the way
+  // back.
   for (const auto& [caption, member, format] : parameters) {
     addRow(
-        caption, std::mem_fn(member), [field = member](DatumRecord& datum, double value) { datum.*field = value; },
-        format);
+        caption, [field = member](const DatumRecord& datum) { return 0 - datum.*field; },
+        [field = member](DatumRecord& datum, double value) { datum.*field = 0 - value; }, format);
   }
 }
 

@@ -4,7 +4,7 @@
 
 #include "base/angles.h"
 #include "core/coords/lat_lon_text.h"
-#include "core/coords/position_text.h"
+#include "core/coords/notation.h"
 #include "core/store/user_geodesy.h"
 #include "core/values/grid_parameters.h"
 #include "setup/setup_pages.h"
@@ -24,7 +24,18 @@ class UserGridScreen : public FormScreen {
     SetRows([this] { AddRows(); });
   }
 
+  bool OnKey(Key key) override {
+    const bool leaves = key == Key::Escape || IsFunctionKey(key);
+    if (leaves && grid_ != GetUserGrid(display_) && AskToSave() && !Save()) return true;
+    return FormScreen::OnKey(key);
+  }
+
  private:
+  static bool AskToSave() {
+    const std::string question = std::string(Text(TextId::UserGrid)) + '$' + std::string(Text(TextId::Save)) + '?';
+    return AskQuestion(question, TextId::Attention, Answer::Yes);
+  }
+
   void AddRows() {
     AddChoice<ProjectionKind>(
         TextId::GridProjection, {Bind(grid_.kind).get, [this](ProjectionKind kind) { Reshape(kind, 0); }},
@@ -44,7 +55,9 @@ class UserGridScreen : public FormScreen {
     AddEntry(TextId::FalseEastAtOrigin, Bind(grid_.falseEasting), gridUnits);
     AddEntry(TextId::FalseNorthAtOrigin, Bind(grid_.falseNorthing), gridUnits);
     AddSeparator();
-    AddAction(TextId::Save, [this] { Save(); });
+    AddAction(TextId::Save, [this] {
+      if (Save()) Destroy();
+    });
   }
 
   void AddLambertRows() {
@@ -110,18 +123,15 @@ class UserGridScreen : public FormScreen {
     Rebuild();
   }
 
-  /// A grid whose constants are degenerate cannot even give back its own origin.
-  bool IsUsable() const {
+  bool Save() {
     CoordinateSystem system = ReadCoordinateSystem(display_, CoordinateFormat::UserGrid);
     system.userGrid = grid_;
-    const std::optional<CoordinateEntry> entry = BuildCoordinateEntry(GetGridOrigin(system).position, system);
-    return entry && ParseCoordinateEntry({entry->lines[0].text, entry->lines[1].text}, system);
-  }
-
-  void Save() {
-    if (!IsUsable()) return ShowError(TextId::InvalidValue);
+    if (!IsUserGridUsable(system)) {
+      ShowError(TextId::InvalidValue);
+      return false;
+    }
     SetUserGrid(grid_, display_);
-    Destroy();
+    return true;
   }
 
   PositionDisplay display_;

@@ -24,6 +24,8 @@ extern const Notation kNumberedGridNotation;
 extern const Notation kLetteredGridNotation;
 extern const Notation kUserGridNotation;
 
+/// Whether the user grid gives back its own origin: one whose constants are degenerate does not.
+bool IsUserGridUsable(const CoordinateSystem& system);
 /// The entry lines of a user grid that cannot show the position.
 PositionLines ZeroUserGridLines();
 

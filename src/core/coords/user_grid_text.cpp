@@ -42,6 +42,13 @@ PositionLines UserGridMasks(const CoordinateSystem&) { return {"snnnnnnnnsnnn", 
 
 const Notation kUserGridNotation{FormatUserGrid, ParseUserGridEntry, UserGridMasks};
 
+bool IsUserGridUsable(const CoordinateSystem& system) {
+  const auto projection = ProjectionOf(system.userGrid);
+  const auto origin = projection ? Unproject(*projection, {}, system.datum.ellipsoid) : std::nullopt;
+  const auto lines = origin ? FormatUserGrid(*origin, system) : std::nullopt;
+  return lines && ParseUserGridEntry(*lines, system);
+}
+
 PositionLines ZeroUserGridLines() { return FormatUserGridLines("00000000.000", "00000000.000"); }
 
 }  // namespace plotvista
