@@ -79,10 +79,12 @@ struct Approach {
   double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
 };
 
-/// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs.
+/// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs. Where
+/// the route doubles back the bisector lies along the leg itself, and ends nothing.
 bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next) {
-  if (!next) return std::cos(approach.OffAngle()) < 0;
-  const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
+  constexpr double kLeastBisector = ToRadians(15);
+  const double bisector = next ? WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2 : 0;
+  if (std::abs(bisector) < kLeastBisector) return std::cos(approach.OffAngle()) < 0;
   const double off = WrapToPi(approach.OffAngle());
   const bool turnsLeft = bisector > 0;
   return off >= (turnsLeft ? bisector : kHalfPi) || off <= (turnsLeft ? -kHalfPi : bisector);

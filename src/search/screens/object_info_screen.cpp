@@ -2,6 +2,7 @@
 
 #include "core/coords/position_text.h"
 #include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
 #include "kit/controls.h"
 #include "mapview/relief/elevations.h"
 #include "mapview/screens/elevation_profile_screen.h"
@@ -23,9 +24,12 @@ constexpr Rect kPosition{6, 96, 233, 139};
 constexpr Rect kWay{0, 150, 239, 205};
 constexpr Rect kButtons{30, 212, 209, 316};
 
-/// In the primary display's format and datum.
-PositionLines FormatForDisplay(LatLon position) {
-  return FormatPosition(ToDisplayDatum({position}).latLon, ReadCoordinateSystem(PositionDisplay::Primary))
+/// In the primary display's format and datum, whose shift depends on the height.
+PositionLines FormatForDisplay(const SearchHit& hit) {
+  const std::optional<WaypointRecord> waypoint = hit.slot ? GetWaypoint(*hit.slot) : std::nullopt;
+  const GeodeticPosition place =
+      waypoint ? GeodeticPosition{waypoint->position, waypoint->altitude} : PlaceOnTerrain(hit.position);
+  return FormatPosition(ToDisplayDatum(place).latLon, ReadCoordinateSystem(PositionDisplay::Primary))
       .value_or(PositionLines{});
 }
 
@@ -61,7 +65,7 @@ void ObjectInfoScreen::AddTexts() {
       kDescription, [this] { return hit_.description; }, theme::kBodyFont);
   for (const int line : {0, 1}) {
     addText(
-        kPosition.Row(line, 2), [this, line] { return FormatForDisplay(hit_.position)[line]; }, FontId::BArial15);
+        kPosition.Row(line, 2), [this, line] { return FormatForDisplay(hit_)[line]; }, FontId::BArial15);
   }
 }
 
