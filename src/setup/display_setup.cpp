@@ -1,5 +1,7 @@
 // Which pages there are, and in which units they show their values.
 
+#include "core/alarms/alarm_distances.h"
+#include "core/store/map_link.h"
 #include "setup/setup_pages.h"
 
 namespace plotvista {
@@ -48,11 +50,22 @@ int PresentUnitSet() {
   return -1;
 }
 
+/// The alarm distances are round numbers of the unit, and the map's contours are labelled in it.
+void ApplyDistanceUnit() {
+  const auto distances = AlarmDistanceTable(ReadSettings(setting::DistanceUnit));
+  for (const auto& [preset, metres] : {std::pair{setting::ArrivalPreset, setting::ArrivalDistance},
+                                       {setting::CrossTrackPreset, setting::CrossTrackLimit}}) {
+    if (const int choice = ReadSettings(preset); choice != 0) WriteSettings(metres, distances[choice].metres);
+  }
+  NotifyMap(MapChange::Content);
+}
+
 void ApplyUnitSet(int index) {
   WriteSettings(setting::DistanceUnit, kUnitSets[index].distance);
   WriteSettings(setting::SpeedUnit, kUnitSets[index].speed);
   WriteSettings(setting::AltitudeUnit, kUnitSets[index].altitude);
   WriteSettings(setting::AreaUnit, kUnitSets[index].area);
+  ApplyDistanceUnit();
 }
 
 }  // namespace
@@ -64,7 +77,7 @@ void OpenUnitsSetup() {
   form.AddChoice<int>(TextId::Units, {PresentUnitSet, ApplyUnitSet}, sets);
   form.AddSeparator();
   form.AddChoice(
-      TextId::Distance, Bind(setting::DistanceUnit),
+      TextId::Distance, Bind(setting::DistanceUnit, ApplyDistanceUnit),
       InOrder({TextId::NautMilesYd, TextId::MilesFt, TextId::KilometersMeters, TextId::MilesYd, TextId::MilesSrvFt}));
   form.AddChoice(TextId::Speed, Bind(setting::SpeedUnit), InOrder({TextId::Knots, TextId::Mph, TextId::Kph}));
   form.AddChoice(TextId::Elevation, Bind(setting::AltitudeUnit),

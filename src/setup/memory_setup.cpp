@@ -22,12 +22,17 @@ bool IsJobOrSurveyOpen() {
   return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen();
 }
 
-bool IsLoggingData() { return IsJobOrSurveyOpen() || TheRawDataRecorder().IsRecording(); }
+/// A job or a survey can be ended, but in the mode "Post-processing" the recorder runs without either.
+std::string DescribeHowToStopLogging() {
+  std::string text(Text(TextId::CannotChangeStorage));
+  if (!IsJobOrSurveyOpen()) text.append("$").append(Text(TextId::ChooseOtherReceiverMode));
+  return text;
+}
 
 void UseStorage(int choice) {
   const auto volume = static_cast<DataVolume>(choice);
   if (volume == ReadSettings(setting::DataVolume)) return;
-  if (IsLoggingData()) return ShowError(TextId::CannotChangeStorage);
+  if (IsJobOrSurveyOpen() || TheRawDataRecorder().IsRecording()) return ShowError(DescribeHowToStopLogging());
   if (volume == DataVolume::Card && !IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
   WriteSettings(setting::DataVolume, volume);
   ShowMessage(volume == DataVolume::Card ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);

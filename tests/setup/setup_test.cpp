@@ -91,17 +91,17 @@ TEST_F(SetupTest, AValueOutOfRangeIsRefusedAndChangesNothing) {
   screen.Press({Key::Enter, Key::Escape});
   EXPECT_EQ(GetUserDatum(PositionDisplay::Primary), before);
 
-  Enter("Delta X  (meters)", {"-0087"});
+  Enter("Delta X  (meters)", {"87"});
   screen.ExpectTidy("setup-user-datum");
   LeaveAndRestart();
-  EXPECT_EQ(GetDisplayDatum(PositionDisplay::Primary).dX, -87);
+  EXPECT_EQ(GetDisplayDatum(PositionDisplay::Primary).dX, -87) << "the way back from WGS84";
 }
 
 TEST_F(SetupTest, AUserGridWithTheConstantsOfAUtmZoneGivesItsCoordinates) {
   Choose({"Coord System", "Primary", "Format", "User Grid", "User Grid"});
   Enter("Longitude of origin", {"009"});
-  Enter("Scale factor", {"09996"});
-  Enter("False east at origin", {"+005"});
+  Enter("Scale factor", {"0.9996"});
+  Enter("False east at origin", {"500000"});
   screen.ExpectTidy("setup-user-grid");
   screen.Choose("Save");
   const PositionLines lines = *FormatPosition(Degrees(49.2, 9.9), ReadCoordinateSystem(PositionDisplay::Primary));
@@ -224,7 +224,8 @@ TEST_F(SetupTest, PostProcessingModeRecordsAndHoldsTheStorageUntilItIsLeft) {
   EXPECT_TRUE(TheRawDataRecorder().FileName()) << "the same mode again ends nothing";
   screen.Press(Key::Escape);
   Choose({"Storage", "SD Card"});
-  screen.ExpectTexts({"Cannot change"});
+  screen.ExpectTexts({"Cannot change", "another", "Receiver Mode"});
+  screen.ExpectTidy("setup-storage-while-logging");
   EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal);
 
   screen.Press(Key::Enter);

@@ -2,22 +2,24 @@
 
 #include "core/editing/waypoint_editing.h"
 #include "mapview/view/map_view.h"
-#include "texts/texts.h"
+#include "shell/screens/message_boxes.h"
 
 namespace plotvista {
+namespace {
 
-void GoToMapPosition() {
+bool StartGoTo() {
   const CursorInfo& info = TheMapView().Info();
   const LatLon cursor = TheMapView().GetActiveViewPosition();
-  if (info.names.empty()) {
-    GoToPlace(Text(TextId::MapPos), cursor, kMapPointSlot);
-  } else if (info.pointObject) {
-    GoToPlace(info.names.front(), *info.pointObject);
-  } else if (!info.waypoints.empty()) {
-    ReplaceGoTo(info.waypoints.back());
-  } else {
-    GoToPlace(info.names.front(), cursor, kMapPointSlot);
-  }
+  if (info.names.empty()) return GoToPlace(Text(TextId::MapPos), cursor, kMapPointSlot);
+  if (info.pointObject) return GoToPlace(info.names.front(), *info.pointObject);
+  if (!info.waypoints.empty()) return ReplaceGoTo(info.waypoints.back());
+  return GoToPlace(info.names.front(), cursor, kMapPointSlot);
+}
+
+}  // namespace
+
+void GoToMapPosition() {
+  if (!StartGoTo()) ShowError(TextId::PositionFixNotComputed);
 }
 
 }  // namespace plotvista

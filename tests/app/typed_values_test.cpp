@@ -1,0 +1,351 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "base/text.h"
+#include "core/navigate/clear_memory.h"
+#include "core/navigate/navigation.h"
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "core/store/waypoint_store.h"
+#include "shell/alarms/alarm_popup.h"
+#include "shell/screens/navigation_page.h"
+#include "tests/support/app/test_app.h"
+#include "tests/support/geodesy/judges.h"
+#include "tests/support/shell_command.h"
+#include "tests/support/waypoints/test_waypoints.h"
+
+namespace plotvista::test {
+namespace {
+
+/// The numbers of a text, whatever stands between them.
+std::vector<double> NumbersIn(std::string text) {
+  for (char& c : text) {
+    if (!IsDigit(c) && c != '.' && c != '-') c = ' ';
+  }
+  std::istringstream numbers(text);
+  return {std::istream_iterator<double>(numbers), std::istream_iterator<double>()};
+}
+
+/// Values are typed by keys into the whole program, as a user writes them down, and judged by what they do.
+class TypedValues : public testing::Test, public TestApp {
+ protected:
+  static constexpr LatLon kHere{ToRadians(49.2), ToRadians(9.9)};
+
+  TypedValues() {
+    WithStoredData([] {
+      WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+      WriteSettings(setting::NorthReference, NorthReference::True);
+      WriteSettings(setting::ShowMapTips, false);
+    });
+    StartAtPage(PageId::Position);
+    DeliverFix(kHere);
+  }
+
+  void Choose(std::initializer_list<std::string_view> rows) {
+    for (const std::string_view row : rows) Screen().Choose(row);
+  }
+
+  void Open(std::string_view menuLine, std::initializer_list<std::string_view> rows = {}) {
+    ChooseFromMenu(Screen(), menuLine);
+    Choose(rows);
+  }
+
+  void Enter(std::string_view row, std::initializer_list<std::string_view> lines) {
+    Screen().Choose(row);
+    for (const std::string_view line : lines) {
+      Screen().Type(line);
+      Screen().Press(Key::Enter);
+    }
+  }
+
+  void BackToThePage() {
+    while (!Screen().Front<NavigationPage>()) Screen().Press(Key::Escape);
+    Screen().Refresh();
+  }
+
+  /// What the Position page shows in the primary format.
+  std::array<std::vector<double>, 2> ShownPosition() {
+    BackToThePage();
+    const std::vector<std::string> texts = Screen().Texts();
+    return {NumbersIn(texts[0]), NumbersIn(texts[1])};
+  }
+
+  /// Marks a waypoint and types its location, and perhaps its elevation, over the present ones.
+  WaypointRecord Mark(std::string_view first, std::string_view second, std::string_view elevation = "") {
+    Screen().Press(Key::Mark);
+    Screen().Press(Key::Down, 3);
+    Screen().Press(Key::Enter);
+    Screen().Type(first);
+    Screen().Press(Key::Enter);
+    Screen().Type(second);
+    Screen().Press(Key::Enter, 2);
+    Screen().Type(elevation);
+    Screen().Press(Key::Enter);
+    Screen().TapText("Save");
+    EXPECT_TRUE(Screen().Front<NavigationPage>()) << first << ' ' << second;
+    return GetWaypoint(GetSortedWaypointList().back()).value();
+  }
+};
+
+TEST_F(TypedValues, ANumberIsWhatWasTypedOrIsRefused) {
+  const struct {
+    std::string_view row, typed;
+    std::optional<double> meant;
+  } cases[] = {
+      {"Antenna Height", "1.8", 1.8},
+      {"Antenna Height", "12.25", 12.25},
+      {"Antenna Height", ".5", 0.5},
+      {"Antenna Height", "01931", 1.931},
+      {"Antenna Height", "2", 2},
+      {"Antenna Height", "193", {}},
+      {"Antenna Height", "-1.8", {}},
+      {"Antenna Height", "1.23456", {}},
+      {"Station ID", "7", 7},
+      {"Station ID", "321", 321},
+      {"Station ID", "1.5", {}},
+      {"Station ID", "12 3", {}},
+      {"Ellipsoidal Elevation", "58", 58},
+      {"Ellipsoidal Elevation", "+442.100", 442.1},
+      {"Ellipsoidal Elevation", "442.1", 442.1},
+      {"Ellipsoidal Elevation", "-12.5", -12.5},
+      {"Ellipsoidal Elevation", "7.25", 7.25},
+  };
+  Open("Base Station");
+  const auto shown = [this](std::string_view row) {
+    const std::vector<std::string> texts = Screen().Texts();
+    return NumbersIn(std::ranges::find(texts, row)[1]).at(0);
+  };
+  for (const auto& [row, typed, meant] : cases) {
+    const double before = shown(row);
+    Enter(row, {typed});
+    if (!meant) {
+      Screen().ExpectTexts({"Invalid"});
+      Screen().Press({Key::Enter, Key::Escape});
+    }
+    EXPECT_EQ(shown(row), meant.value_or(before)) << row << ' ' << typed;
+  }
+}
+
+TEST_F(TypedValues, APublishedDatumPutsThePositionWhereProjDoes) {
+  Open("Setup", {"Coord System", "Primary", "Map Datum", "User Datum", "User Datum"});
+  for (const auto& [row, typed] :
+       std::initializer_list<std::pair<std::string_view, std::string_view>>{{"S-M Axis  (meters)", "6377397.155"},
+                                                                            {"Inverse Flattening", "299.1528128"},
+                                                                            {"Delta X  (meters)", "598.1"},
+                                                                            {"Delta Y  (meters)", "73.7"},
+                                                                            {"Delta Z  (meters)", "+418.2"},
+                                                                            {"Rotation X (sec)", ".202"},
+                                                                            {"Rotation Y (sec)", "0.045"},
+                                                                            {"Rotation Z (sec)", "-2.455"},
+                                                                            {"Scale factor (ppm)", "6.7"}}) {
+    Enter(row, {typed});
+  }
+  Screen().ExpectTidy("typed-datum");
+  const Rows judged = AskForNumbers(
+      "cct -d 9 +proj=pipeline +step +proj=cart +ellps=WGS84 +step +inv +proj=helmert +x=598.1 +y=73.7 +z=418.2 "
+      "+rx=0.202 +ry=0.045 +rz=-2.455 +s=6.7 +exact +convention=coordinate_frame +step +inv +proj=cart +ellps=bessel",
+      {{9.9, 49.2, 400, 0}});
+  DeliverFix(MakeFix(kHere, 400));
+  const auto [latitude, longitude] = ShownPosition();
+  const auto degrees = [](const std::vector<double>& parts) {
+    return parts.at(0) + parts.at(1) / 60 + parts.at(2) / 3600;
+  };
+  // To a centimetre: the other way round, the parameters are those with their signs changed only nearly.
+  EXPECT_NEAR(degrees(latitude), judged[0][1], 1.5e-7);
+  EXPECT_NEAR(degrees(longitude), judged[0][0], 1.5e-7);
+  EXPECT_NEAR(NumbersIn(Screen().Texts()[2]).at(0), judged[0][2], 0.01);
+}
+
+TEST_F(TypedValues, AUserGridIsTakenAndReadAsProjDoesOnBothSidesOfTheEquator) {
+  const struct {
+    std::string_view longitude, scale, east, north;
+    LatLon place;
+    std::string_view proj;
+  } grids[] = {
+      {"173", "0.9996", "1600000", "10000000", Degrees(-41.3, 174.8),
+       "+lon_0=173 +k=0.9996 +x_0=1600000 +y_0=10000000"},
+      {"153", "0.9996", "500000", "10000000", Degrees(-33.87, 151.2), "+lon_0=153 +k=0.9996 +x_0=500000 +y_0=10000000"},
+      {"177W", ".9996", "500000", "10000000", Degrees(-14.3, -178.1),
+       "+lon_0=-177 +k=0.9996 +x_0=500000 +y_0=10000000"},
+      {"75E", "0.9996", "500000", "+10000000", Degrees(-49.35, 74), "+lon_0=75 +k=0.9996 +x_0=500000 +y_0=10000000"},
+      {"9", "1", "-20000", "0", Degrees(49.2, 9.1), "+lon_0=9 +x_0=-20000"},
+  };
+  for (const auto& [longitude, scale, east, north, place, proj] : grids) {
+    Open("Setup", {"Coord System", "Primary", "Format", "User Grid", "User Grid"});
+    Enter("Longitude of origin", {longitude});
+    Enter("Scale factor", {scale});
+    Enter("False east at origin", {east});
+    Enter("False north at origin", {north});
+    Screen().Press(Key::Escape);
+    Screen().ExpectTidy("typed-grid-question");
+    AnswerQuestion(Screen(), Answer::Yes);
+    DeliverFix(place);
+
+    const LatLon peg = Offset(place, 300, -200);
+    const Rows judged = ProjectWithProj("+proj=tmerc " + std::string(proj), kWgs84Ellipsoid, {place, peg});
+    const auto [easting, northing] = ShownPosition();
+    ASSERT_TRUE(easting.size() == 1 && northing.size() == 1) << testing::PrintToString(Screen().Texts());
+    EXPECT_NEAR(easting[0], judged[0][0], 0.002);
+    EXPECT_NEAR(northing[0], judged[0][1], 0.002);
+    const WaypointRecord marked = Mark(Format("%.3f", judged[1][0]), Format("%.3f", judged[1][1]));
+    EXPECT_LT(MetresApart(marked.position, peg), 0.003) << longitude;
+  }
+}
+
+TEST_F(TypedValues, MgrsPositionsCanBeTypedInEveryZone) {
+  for (const CoordinateFormat format : {CoordinateFormat::Mgrs, CoordinateFormat::Usng}) {
+    WriteSettings(setting::PrimaryCoordFormat, format);
+    for (int zone = 1; zone <= 60; zone += zone < 10 ? 2 : 17) {
+      const double latitude = zone % 4 == 1 ? -35.3 : 20.7;
+      const double longitude = 6 * zone - 184.2;
+      const std::string reference =
+          AskForLines("GeoConvert -m -p 0", {{latitude, longitude}}).at(0);  // "04QFJ1234567890"
+      const std::string_view digits = std::string_view(reference).substr(5);
+      const std::string typed = std::string(digits.substr(0, 5)) + ' ' + std::string(digits.substr(5));
+      const WaypointRecord marked = Mark(reference.substr(zone == 3, 5 - (zone == 3)), typed, "-12.5");
+      EXPECT_LT(MetresApart(marked.position, Degrees(latitude, longitude)), 1.5) << reference;
+      EXPECT_NEAR(marked.altitude, -12.5, 1e-4);
+    }
+  }
+}
+
+TEST_F(TypedValues, AProjectedWaypointLiesAtTheTypedDistanceAndBearing) {
+  const auto type = [this](std::string_view text) {  // The focus then moves on.
+    Screen().Press(Key::Enter);
+    Screen().Type(text);
+    Screen().Press(Key::Enter);
+  };
+  Open("Projection");
+  Screen().Press(Key::Down, 2);
+  type("135.5");
+  Screen().Press(Key::Up, 2);
+  type("0.05");  // Kilometres; from now on the field is in metres.
+  Screen().Press(Key::Up);
+  type("1234.56");
+  Screen().ExpectTexts({"1.23km", "135.50°T"});
+  type("45.25");
+  Screen().Press(Key::Up, 2);
+  type("");
+  Screen().ExpectTidy("typed-projection");
+  Screen().TapText("Save");
+  Screen().TapText("Save");
+  const RouteLeg leg = ComputeDistanceBearing(kHere, GetWaypoint(FindWaypointByName("PRJ001").value())->position);
+  EXPECT_NEAR(leg.length, 1234.56, 0.01);
+  EXPECT_NEAR(ToDegrees(leg.initialCourse), 45.25, 0.001);
+}
+
+TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
+  const LatLon kansas = Degrees(39.0123456789, -98.0123456789);
+  const int slot = AddTestWaypoint("KANSAS", kansas);
+  for (const CoordinateFormat format :
+       {CoordinateFormat::Swiss, CoordinateFormat::Osgb, CoordinateFormat::French, CoordinateFormat::Mgrs}) {
+    WriteSettings(setting::PrimaryCoordFormat, format);
+    Open("GOTO");
+    Screen().Press(Key::Enter, 2);
+    ChooseFromMenu(Screen(), "Edit WPT");
+    Screen().Press(Key::Down, 3);
+    Screen().Press(Key::Enter, 3);
+    Screen().TapText("Save");
+    BackToThePage();
+    EXPECT_LT(MetresApart(GetWaypoint(slot)->position, kansas), 1e-4) << static_cast<int>(format);
+  }
+}
+
+TEST_F(TypedValues, TheSearchShowsAWaypointWhereItsEditorDoes) {
+  WriteSettings(setting::PrimaryDatum, 70);  // Tokyo
+  const int slot = AddTestWaypoint("FUJI", {});
+  PutWaypoint({.name = "FUJI", .position = Degrees(35.3606, 138.7274), .altitude = 3800}, slot);
+  Open("GOTO");
+  Screen().Press(Key::Enter, 3);
+  const auto shown = [this] {
+    std::vector<std::string> lines = Screen().Texts();
+    std::erase_if(lines, [](const std::string& line) { return NumbersIn(line).size() != 3; });
+    return lines;
+  };
+  const std::vector<std::string> found = shown();
+  Screen().TapText("Edit WPT");
+  EXPECT_EQ(found.size(), 2U);
+  EXPECT_EQ(found, shown());
+}
+
+TEST_F(TypedValues, AnOutAndBackRouteIsFollowedToItsTurningPoint) {
+  for (const double east : {0, 100, -100}) {  // Where the way back ends
+    const int home = AddTestWaypoint("HOME", kHere);
+    const int peak = AddTestWaypoint("PEAK", Offset(kHere, 2000, 0));
+    AddTestRoute(0, {home, peak, AddTestWaypoint("END", Offset(kHere, 0, east))});
+    DeliverFix(kHere);
+    Open("Routes");
+    Screen().Press(Key::Down);
+    ChooseFromMenu(Screen(), "Activate Route");
+    BackToThePage();
+    for (const double north : {20, 1000, 1990}) {
+      for (const double side : {2, -2}) {
+        DeliverFix(Offset(kHere, north, side));
+        EXPECT_EQ(TargetName(), "PEAK") << north << ' ' << side << ' ' << east;
+      }
+    }
+    DeliverFix(Offset(kHere, 2001, 2));
+    EXPECT_EQ(TargetName(), "END") << east;
+    ClearAllWaypointsAndRoutes();
+  }
+}
+
+TEST_F(TypedValues, TheArrivalAlarmKeepsToTheDistanceThatItsRowNames) {
+  Open("Setup", {"Nav Units", "Units", "mi/feet/mph/acres"});
+  BackToThePage();
+  Open("Setup", {"Alarms", "Arrival", "300ft"});
+  BackToThePage();
+  Open("Setup", {"Nav Units", "Units", "km/m/kph/hectares"});
+  BackToThePage();
+  Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+  while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
+  AddTestWaypoint("PEG", Offset(kHere, 96, 0));
+  ASSERT_TRUE(GoToWaypoint(0));
+  DeliverFix(kHere);
+  Screen().Refresh();
+  Screen().ExpectTexts({"WITHIN 100m"});
+}
+
+/// The map of the demo town after metric units have been chosen.
+Surface MetricMap(DistanceUnit unitBefore) {
+  TestApp app;
+  InstallBuiltMap(ContainerSlot::Base);
+  InstallBuiltMap(ContainerSlot::Detail);
+  app.WithStoredData([=] {
+    WriteSettings(setting::ZoomLevel, 4);
+    WriteSettings(setting::DistanceUnit, unitBefore);
+  });
+  TestScreen& screen = app.StartAtPage(PageId::Map);
+  DeliverFix(Degrees(49.2, 9.9));
+  ChooseFromMenu(screen, "Setup");
+  for (const char* row : {"Nav Units", "Units", "km/m/kph/hectares"}) screen.Choose(row);
+  screen.Press(Key::Escape, 2);
+  screen.Refresh();
+  screen.ExpectTidy("units-changed");
+  return screen.Picture();
+}
+
+TEST(ChangedUnits, ReachTheContoursAtOnce) {
+  EXPECT_TRUE(MetricMap(DistanceUnit::MilesFeet) == MetricMap(DistanceUnit::KilometresMetres));
+}
+
+TEST(WithoutAPosition, AGotoFromTheMapsCursorSaysWhatIsMissing) {
+  TestApp app;
+  app.WithStoredData([] {
+    WriteSettings(setting::LanguageChosen, true);
+    WriteSettings(setting::StartKind, StartKind::SkipSplash);
+    WriteSettings(setting::CurrentPage, PageId::Map);
+  });
+  TestScreen& screen = app.Start();
+  screen.Press(Key::Escape);  // The unit is not initialised.
+  ASSERT_TRUE(screen.Front<NavigationPage>()) << testing::PrintToString(screen.Texts());
+  screen.Press(Key::Left);
+  ChooseFromMenu(screen, "Goto");
+  screen.ExpectTexts({"Position fix", "not computed!"});
+}
+
+}  // namespace
+}  // namespace plotvista::test
