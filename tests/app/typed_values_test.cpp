@@ -320,6 +320,7 @@ Surface MetricMap(DistanceUnit unitBefore) {
   });
   TestScreen& screen = app.StartAtPage(PageId::Map);
   DeliverFix(Degrees(49.2, 9.9));
+  screen.Refresh(2);
   ChooseFromMenu(screen, "Setup");
   for (const char* row : {"Nav Units", "Units", "km/m/kph/hectares"}) screen.Choose(row);
   screen.Press(Key::Escape, 2);

@@ -133,8 +133,8 @@ TEST_F(SurveyTest, BadEntriesAreRefusedAndChangeNothing) {
   Choose({"Survey mode", "Stop-and-go"});
   const std::array<std::array<std::string_view, 3>, 4> entries{{{"Site ID", "A?", "Invalid ID."},
                                                                 {"Receiver ID", "../", "Invalid ID."},
-                                                                {"Time on site (sec)", "9", "3600"},
-                                                                {"Antenna Height", "995", "99.000"}}};
+                                                                {"Time on site (sec)", "9999", "3600"},
+                                                                {"Antenna Height", "99.5", "99.000"}}};
   for (const auto& [row, text, message] : entries) {
     Enter(row, text);
     Dismiss(message);
