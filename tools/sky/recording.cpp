@@ -7,9 +7,11 @@
 namespace plotvista::sky {
 namespace {
 
-/// A header's position may be a guess, or the start of a long drive. The position filter starts from what the
-/// receiver reports, and cannot from more than some 3 km away; an epoch without one gets that of its codes.
-void DropDistantPositions(Recording& recording) {
+/// A header's position may be a guess, or the start of a long drive, but a receiver knows where it is. The position
+/// filter cannot start from more than some 3 km away, and from 100 m away a rover at rest seems to climb by a
+/// centimetre a second. So the codes give the position: now and then near the header's, which saves time, and farther
+/// away in every epoch, where the encoder works out what is missing.
+void LocateByCodes(Recording& recording) {
   constexpr double kFarthest = 1000;  // m
   constexpr int kEpochsPerCheck = 20;
   std::optional<Ecef> located;
@@ -20,7 +22,8 @@ void DropDistantPositions(Recording& recording) {
       located = LocateRoughly(epoch, recording.navigation, located.value_or(Ecef{}));
       if (located) untilCheck = kEpochsPerCheck;
     }
-    if (located && Length(*epoch.position - *located) > kFarthest) epoch.position.reset();
+    if (!located) continue;
+    epoch.position = Length(*epoch.position - *located) > kFarthest ? std::nullopt : located;
   }
 }
 
@@ -35,7 +38,7 @@ Result<Recording> ReadRecording(const std::filesystem::path& observations, const
   Result<std::vector<SbasMessage>> sbas = sbasLog.empty() ? std::vector<SbasMessage>() : ReadSbasMessages(sbasLog);
   if (!sbas) return sbas.Error();
   Recording recording{std::move(*epochs), std::move(*broadcast), std::move(*sbas)};
-  DropDistantPositions(recording);
+  LocateByCodes(recording);
   return recording;
 }
 

@@ -17,8 +17,8 @@ struct Recording {
   std::vector<SbasMessage> sbasMessages;
 };
 
-/// From RINEX 3 files and, unless that path is empty, a log of SBAS messages. An epoch has the position of the
-/// file's header only where its codes bear that out to about a kilometre.
+/// From RINEX 3 files and, unless that path is empty, a log of SBAS messages. Within about a kilometre of the position
+/// in the file's header an epoch has one that the codes gave a short while ago, and elsewhere none.
 Result<Recording> ReadRecording(const std::filesystem::path& observations, const std::filesystem::path& navigation,
                                 const std::filesystem::path& sbasLog = {});
 
