@@ -17,10 +17,12 @@ constexpr int kFewestForClock = 5;  ///< Satellites that tell the clock from the
 /// The least displacement of classes 1 to 6, in metres. Their numbers are those of the dynamics models; a ship cannot
 /// be told from an automobile.
 constexpr std::array kClassThresholds = {0.01, 0.1, 1.0, 1.0, 40.0, 100.0};
-/// A rover that rises or sinks by so many metres counts as walking at least, since the quasi-static model holds the
-/// height more tightly than the place.
-constexpr double kLeastClimb = 0.02;
+/// A rover that rises or sinks at so many m/s counts as walking at least. The quasi-static model allows for 2 cm/s in
+/// height, and holds on to the old one beyond that.
+constexpr double kLeastClimbRate = 0.015;
 constexpr double kLeastWalk = kClassThresholds[1];
+/// Seconds. Over them the noise of the phases cancels out and a slow rise adds up, however short the epochs are.
+constexpr double kClimbSmoothing = 3;
 constexpr int kSlowestModel = static_cast<int>(DynamicsModel::QuasiStatic);
 constexpr int kFastestModel = static_cast<int>(DynamicsModel::Automobile);
 
@@ -42,13 +44,20 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
       previousTime_.IsValid() && interval >= 0 && interval <= kLongestInterval && !epoch.position.IsZero();
   const std::optional<LsmSolver::Fit> fit = comparable ? FitDisplacement(epoch) : std::nullopt;
   StoreEpoch(epoch);
-  if (!fit) return std::nullopt;
+  if (!fit) {
+    climbRate_ = 0;
+    return std::nullopt;
+  }
 
   const Vector3 displacement{fit->solution[0], fit->solution[1], fit->solution[2]};
-  const double climb = std::abs(Vec3Dot(displacement, epoch.position)) / Norm(epoch.position) - fit->largestResidual;
+  if (interval > 0) SmoothClimbRate(Vec3Dot(displacement, epoch.position) / Norm(epoch.position) / interval, interval);
   const double distance = Norm(displacement) - fit->largestResidual;
-  Classify(climb < kLeastClimb ? distance : std::max(distance, kLeastWalk), interval);
+  Classify(std::abs(climbRate_) < kLeastClimbRate ? distance : std::max(distance, kLeastWalk), interval);
   return displacement;
+}
+
+void DynamicsEstimator::SmoothClimbRate(double rate, double interval) {
+  climbRate_ = std::lerp(rate, climbRate_, std::exp(-interval / kClimbSmoothing));
 }
 
 void DynamicsEstimator::StoreEpoch(const RoverRawEpoch& epoch) {

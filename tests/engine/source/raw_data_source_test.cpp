@@ -223,6 +223,33 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 5\n"));
 }
 
+TEST(DynamicsEstimator, TellsASlowRiseFromNoiseAtAnyRate) {
+  struct Case {
+    double climb;  // m/s
+    double noise;  // m
+    sky::Millis interval;
+    DynamicsModel expected;
+  };
+  for (const auto& [climb, noise, interval, expected] :
+       {Case{0.05, 0.001, 200ms, DynamicsModel::Walking}, Case{-0.05, 0.001, 1s, DynamicsModel::Walking},
+        Case{0, 0.004, 200ms, DynamicsModel::QuasiStatic}, Case{0, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
+    const sky::Station rover{.track =
+                                 [climb = climb](double t) {
+                                   return sky::Horizon(kPlace).Offset({0, 0, climb * t});
+                                 },
+                             .noise = {.phase = noise, .phaseMultipath = 0},
+                             .positionError = {3, 3, 3}};
+    const sky::Recording recording = sky::SimulatedSky().Record(rover, 100, interval);
+    test::FedSource fed;
+    for (std::size_t i = 0; i < recording.epochs.size(); ++i) {
+      fed.Feed(recording.epochs[i], recording);
+      const std::optional<RoverRawEpoch> epoch = fed.Take();
+      if (i < 80) continue;
+      ASSERT_EQ(fed.source->GetDynamicsIndex(epoch.value().time), expected) << climb << " m/s, epoch " << i;
+    }
+  }
+}
+
 TEST(RawDataSourceThreads, SleepingConsumersGetEveryEpochAndStopWhenAsked) {
   const sky::Recording recording = sky::SimulatedSky().Record({.track = sky::StandAt(kPlace)}, 40);
   const std::size_t warmUp = recording.epochs.front().observations.size();

@@ -30,6 +30,7 @@ class OrdinaryActions : public SimulatedSite {
     direction_ = {.elevation = random.Within(kPi / 2), .azimuth = random.Uniform(0, 2 * kPi)};
     rover_.track = sky::StandAt(site_);
     rover_.seed = 3 * seed;
+    rover_.positionError = {3, 3, 3};  // From 100 m away a rover at rest seems to climb.
     base_.seed = 3 * seed + 1;
     otherBase_.seed = 3 * seed + 2;
   }
