@@ -95,8 +95,9 @@ bool Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
   const TransferNotice notice(name);
   const bool received = XmodemReceiveFile(*draft, channel.Port(), channel.Stop());
 
+  // The start of a file that does not fit would take the space that the user's own data needs.
+  const bool worthKeeping = received || (draft->Size() > 0 && !draft->RanOutOfSpace() && !folder.Find(name));
   // The user may have opened a file of this name during the transfer, so the question is asked again.
-  const bool worthKeeping = received || (draft->Size() > 0 && !folder.Find(name));
   const bool kept = draft->CloseFile() && worthKeeping && MayChange(folder, name) && folder.Rename(draftName, name);
   if (!kept) folder.Delete(draftName);
   return received && kept;

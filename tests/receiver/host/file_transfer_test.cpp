@@ -136,6 +136,15 @@ TEST_F(FileTransferThreads, AFailedUploadLeavesTheOldFileAndWhatArrivedOfANewOne
   EXPECT_EQ(ReadText(PathOf("OLD.QPJ")), "a day's work");
 }
 
+TEST_F(FileTransferThreads, AnUploadThatDoesNotFitLeavesTheSpaceToTheUsersData) {
+  FillVolume(Volume::Internal, 200);
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,BIG.BIN"), "C");
+  Exchange(CrcBlock(1, "one"), kAck);
+  Exchange(CrcBlock(2, "two"), kCancelSequence);
+  HearUntilItGivesUp();
+  EXPECT_FALSE(std::filesystem::exists(PathOf("BIG.BIN")));
+}
+
 TEST_F(FileTransferThreads, ASilentPeerIsGivenUp) {
   Say("$PQVWCMD,FIL,UPLOAD,A.BIN");
   EXPECT_EQ(HearUntilItGivesUp(), "CCC" + std::string(8, kNak[0]) + kCancelSequence);
