@@ -62,9 +62,10 @@ class BaseStation : public testing::Test {
 TEST_F(BaseStation, OutsideProgramsReadItAndFixABaselineAgainstIt) {
   REQUIRE_FIELD_DATA();
   const std::filesystem::path set = FieldDataPath("gnss/static-1m");
+  const Vector3 base{-3817681.1213, 3562839.4311, 3650159.1593};
   const sky::Ecef rover{-3817681.3807, 3562839.9785, 3650158.3760};
   const auto recording = sky::ReadRecording(set / "base.obs", set / "nav.rnx");
-  maintain_.ChangePos(ToVector3(recording->epochs[0].position.value()));
+  maintain_.ChangePos(base);
   maintain_.ChangeID(321);
   maintain_.ChangeAntName("ADVNULLANTENNA");
   for (const sky::Epoch& epoch : recording->epochs) {
