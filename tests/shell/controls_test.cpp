@@ -73,7 +73,8 @@ class Controls : public ScreenTest {
 TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
   const EntryField height{"-00012.345m", "tnnnnnsnnns"}, antenna{"02.345", "nnsnnn"}, count{"120", "nnn"},
       latitude{"45\f30'20.5N", "mnsknsknsnt"}, square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"},
-      easting{"E    -111.319", "snnnnnnnnsnnn", true};
+      easting{"E    -111.319", "snnnnnnnnsnnn", true}, time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"},
+      gaussKrueger{"3000000.000E", "snnnnnnsnnns"};
   const struct {
     EntryField entry;
     std::string_view keys;  ///< With "<" for Backspace
@@ -97,6 +98,7 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {count, "1.5", ""},
       {count, "1234", ""},
       {latitude, "7S", " 7\f00'00.0S"},
+      {latitude, "7", " 7\f00'00.0N"},
       {latitude, "S", "45\f30'20.5S"},
       {latitude, "335212", "33\f52'12.0N"},
       {latitude, "45.5", ""},
@@ -107,6 +109,15 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {easting, "1", "E       1.000"},
       {easting, "-222638.98", "E -222638.980"},
       {easting, "+5", "E       5.000"},
+      {time, "439PM", ""},
+      {time, "0439PM", " 4:39PM"},
+      {time, "4:39pm", " 4:39PM"},
+      {time, "5P", " 5:00PM"},
+      {date, "05JUN26", " 5 JUN 26"},
+      {date, "5 jul", " 5 JUL 06"},
+      {date, "05JXN", ""},
+      {date, "0512", ""},
+      {gaussKrueger, "390117.336", "3390117.336E"},
   };
   for (const auto& [entry, keys, expected] : cases) {
     MaskedText text(entry);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/text/unit_glyphs.h"
 #include "core/values/date_time.h"
 #include "texts/texts.h"
 
@@ -140,7 +141,7 @@ void MaskedText::Type(char character) {
   if (typed_.empty()) beforeTyping_ = now_;
   typed_ += character;
   const char capital = ToUpper(character);
-  if (now_.fits && !Take(capital) && !IsUpper(capital)) now_.fits = false;
+  if (now_.fits && !Take(capital) && (!IsUpper(capital) || Cursor().mask == kMonth)) now_.fits = false;
 }
 
 void MaskedText::Erase() {
@@ -155,7 +156,7 @@ void MaskedText::GoTo(int position) {
   const auto isBefore = [position](const Unit& unit) { return unit.start + unit.length <= position; };
   const auto index = static_cast<int>(std::ranges::count_if(units_, isBefore));
   now_.cursor = std::clamp(index, 0, std::max(static_cast<int>(units_.size()) - 1, 0));
-  now_.typedDigits = 0;
+  now_.typedCharacters = 0;
 }
 
 void MaskedText::GoOn() {
@@ -168,7 +169,13 @@ void MaskedText::GoOn() {
 bool MaskedText::Take(char character) {
   const Unit unit = Cursor();
   if (unit.length == 0 || now_.atEnd) return false;
+  if (now_.typedCharacters == 0 && !IsDigit(character) && IsSeparator(unit.start - 1, character)) {
+    now_.pointTyped |= character == '.';
+    return true;  // All before it has been typed, so the cursor has passed it.
+  }
   if (unit.mask == kToggle) return TakeOnToggle(character);
+  if (unit.mask == kHalfOfDay) return TakeHalfOfDay(character);
+  if (unit.mask == kMonth) return TakeInMonth(character);
   if (IsDigitPosition(unit.start)) return IsDigit(character) ? TakeDigit(character) : TakeBesideDigits(character);
   const CharacterMask* const mask = FindMask(unit.mask);
   if (!mask || mask->typed.find(character) == std::string_view::npos) return false;
@@ -190,25 +197,28 @@ bool MaskedText::TakeDigit(char digit) {
     return true;
   }
 
-  if (now_.typedDigits == 0) ClearNumber(digits);
+  if (now_.typedCharacters == 0) ClearNumber(digits.start);
   const std::string shifted = now_.text.substr(digits.start + 1, digits.length - 1) + digit;
   for (int i = 0; i < digits.length; ++i) {
     if (!Allows(digits.start + i, shifted[i])) return false;
   }
   now_.text.replace(digits.start, digits.length, shifted);
-  const int typedDigits = now_.typedDigits + 1;
+  const int typed = now_.typedCharacters + 1;
   GoTo(digits.End() - 1);
-  now_.typedDigits = typedDigits;
-  if (typedDigits == digits.length) GoOn();
+  now_.typedCharacters = typed;
+  if (typed == digits.length) GoOn();
   return true;
 }
 
-void MaskedText::ClearNumber(const Digits& whole) {
-  const auto clear = [this](const Digits& digits) {
-    now_.text.replace(digits.start, digits.length, digits.length, '0');
+void MaskedText::ClearNumber(int start) {
+  constexpr std::string_view kWithinNumbers{".:'\f"};
+  static_assert(kWithinNumbers.back() == glyph::kDegrees);
+  const auto goesOn = [&](int position) {
+    return std::ranges::any_of(kWithinNumbers, [&](char mark) { return IsSeparator(position, mark); });
   };
-  clear(whole);
-  if (IsSeparator(whole.End(), '.') && IsDigitPosition(whole.End() + 1)) clear(DigitsAround(whole.End() + 1));
+  for (int position = start; IsDigitPosition(position) || goesOn(position); ++position) {
+    if (IsDigitPosition(position)) now_.text[position] = '0';
+  }
   now_.pointTyped = false;
 }
 
@@ -217,28 +227,21 @@ bool MaskedText::TakeBesideDigits(char character) {
   const int position = Cursor().start;
   const Digits digits = DigitsAround(position);
   const bool isPoint = character == '.';
-  if (position == digits.start && now_.typedDigits == 0 && IsSeparator(position - 1, character)) {
-    now_.pointTyped |= isPoint;
-    return true;  // The digits before it were all typed, so the cursor has passed it.
-  }
   if (now_.inPlace) return false;
   if (IsSeparator(digits.End(), character) && digits.End() + 1 < std::ssize(now_.text)) {
-    if (isPoint && now_.typedDigits == 0) ClearNumber(digits);
+    if (isPoint && now_.typedCharacters == 0) ClearNumber(digits.start);
     GoTo(digits.End());
     now_.pointTyped = isPoint;
     return true;
   }
 
-  return TakeBehindNumbers(character, now_.typedDigits == 0 && !digits.areDecimals ? digits.start : digits.End());
+  return TakeBehindNumbers(character, now_.typedCharacters == 0 && !digits.areDecimals ? digits.start : digits.End());
 }
 
-/// "177W" leaves no old minutes between the two. Without digits it only turns the hemisphere.
+/// "177W" and "5PM"
 bool MaskedText::TakeBehindNumbers(char character, int position) {
   const State before = now_;
-  const bool numberTyped = now_.cursor != 0 || now_.typedDigits != 0;
-  for (; position < std::ssize(mask_) && (UnitLength(mask_[position]) == 0 || IsDigitPosition(position)); ++position) {
-    if (numberTyped && IsDigitPosition(position)) now_.text[position] = '0';
-  }
+  while (position < std::ssize(mask_) && (UnitLength(mask_[position]) == 0 || IsDigitPosition(position))) ++position;
   GoTo(position);
   if (position < std::ssize(mask_) && Take(character)) return true;
   now_ = before;
@@ -246,13 +249,13 @@ bool MaskedText::TakeBehindNumbers(char character, int position) {
 }
 
 bool MaskedText::TakeSign(char sign) {
-  if (now_.cursor != 0 || now_.typedDigits != 0 || (sign == '-' && !mayBeNegative_)) return false;
+  if (now_.cursor != 0 || now_.typedCharacters != 0 || (sign == '-' && !mayBeNegative_)) return false;
   char& first = now_.text[Cursor().start];
   if (sign == '+') {
     if (first == '-') first = '0';
     return true;
   }
-  if (IsDigit(first) && first != '0') ClearNumber(DigitsAround(Cursor().start));
+  if (IsDigit(first) && first != '0') ClearNumber(Cursor().start);
   first = '-';
   GoOn();
   return true;
@@ -271,6 +274,27 @@ bool MaskedText::TakeOnToggle(char character) {
   shown = character;
   GoOn();
   return true;
+}
+
+bool MaskedText::TakeHalfOfDay(char character) {
+  if (character != 'A' && character != 'P') return false;
+  now_.text[Cursor().start] = character;
+  GoOn();
+  return true;
+}
+
+/// The first month whose name begins with the letters typed so far.
+bool MaskedText::TakeInMonth(char character) {
+  const Unit unit = Cursor();
+  const std::string typed = now_.text.substr(unit.start, now_.typedCharacters) + character;
+  for (int month = 1; month <= kMonthsPerYear; ++month) {
+    const std::string name = MonthName(month);
+    if (!name.starts_with(typed)) continue;
+    now_.text.replace(unit.start, unit.length, name);
+    if (++now_.typedCharacters == unit.length) GoOn();
+    return true;
+  }
+  return false;
 }
 
 bool MaskedText::IsDigitPosition(std::size_t position) const {

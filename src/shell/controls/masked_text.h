@@ -11,7 +11,8 @@ namespace plotvista {
 /// "AM" or "PM", or a month. A position beyond the mask, or with any other letter in it, is a separator.
 ///
 /// A number that is typed before the cursor has been moved replaces the old one, as on a calculator: "1.8" over
-/// "02.345" gives "01.800". Once the cursor has been moved, typing overwrites character by character.
+/// "02.345" gives "01.800", and "9" over an angle 9 degrees and no minutes. Once the cursor has been moved, typing
+/// overwrites character by character.
 class MaskedText {
  public:
   static constexpr std::size_t kLongest = 34;
@@ -50,7 +51,7 @@ class MaskedText {
   struct State {
     std::string text;
     int cursor = 0;
-    int typedDigits = 0;        ///< Of the whole number under the cursor
+    int typedCharacters = 0;    ///< Of the whole number or the month under the cursor
     bool signChosen = false;    ///< By stepping it
     bool inPlace = false;       ///< The cursor has been moved
     bool atEnd = false;         ///< The last unit has been typed
@@ -78,13 +79,16 @@ class MaskedText {
   void EditByHand();
   void GoOn();
   void GoTo(int position);
-  void ClearNumber(const Digits& whole);
+  /// With what follows within it: decimals, or minutes and seconds.
+  void ClearNumber(int start);
   bool Take(char character);
   bool TakeDigit(char digit);
   bool TakeSign(char sign);
   bool TakeBesideDigits(char character);
   bool TakeBehindNumbers(char character, int position);
   bool TakeOnToggle(char character);
+  bool TakeHalfOfDay(char character);
+  bool TakeInMonth(char character);
 
   std::string mask_;
   std::vector<Unit> units_;
