@@ -44,10 +44,8 @@ std::optional<ReceivedSentence> SentenceAssembler::AssembleSentence(ByteRing::Re
     } else if (c == '\n' && phase_ == Phase::AfterCarriageReturn) {
       phase_ = Phase::BetweenSentences;
       if (std::optional<ReceivedSentence> sentence = CheckSentence(text_)) return sentence;
-    } else if ((c != '\r' && c != '\n') || phase_ != Phase::BetweenSentences) {
+    } else {
       phase_ = Phase::BetweenSentences;
-      input.Discard();
-      break;
     }
   }
   return std::nullopt;

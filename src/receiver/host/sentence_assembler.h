@@ -28,7 +28,7 @@ class SentenceAssembler {
   static constexpr std::size_t kLongestSentence = 256;
 
   /// Reads up to the end of the next sentence; nothing when the input runs out first. A byte that no sentence can hold
-  /// means binary data or a wrong baud rate: all input that is waiting is then dropped.
+  /// ends the one that it is in: corrections may arrive between sentences.
   std::optional<ReceivedSentence> AssembleSentence(ByteRing::Reader& input);
 
  private:

@@ -166,6 +166,10 @@ TEST_F(HostLinkThreads, SurvivesNoiseOverlongLinesAndUnplugging) {
   Write(query.substr(8));
   EXPECT_EQ(Hear(), kVersion);
 
+  // Nor does it take along the sentence behind it, as when corrections arrive on the same port.
+  Write(std::string("\xD3\0\x13\r$\x3E\xD0", 7) + query);
+  EXPECT_EQ(Hear(), kVersion);
+
   Say("$PQVWCMD,VERSION," + std::string(600, 'x'));
   EXPECT_THAT(Ask("$PQVWCMD,VERSION"), ElementsAre(kVersion));
 
