@@ -30,8 +30,15 @@ ProfileLine MakeLine(ProfileLine::Kind kind, std::string_view title, std::vector
   return line;
 }
 
+/// With its height in the display datum, as the unit's own is shown beside it.
+ProfilePoint StoredPoint(const GeodeticPosition& place) {
+  return {.position = place.latLon, .elevation = ToDisplayDatum(place).height};
+}
+
 ProfilePoint RecordedPoint(LatLon position, float height, WeekTime time) {
-  return {.position = position, .elevation = ToDisplayDatum({position, height}).height, .time = time};
+  ProfilePoint point = StoredPoint({position, height});
+  point.time = time;
+  return point;
 }
 
 }  // namespace
@@ -53,7 +60,8 @@ ProfileLine RouteProfileLine(int route) {
   std::vector<ProfilePoint> points;
   const auto append = [&points](RoutePointRef point) {
     if (const std::optional<WaypointRecord> waypoint = GetWaypoint(point.slot)) {
-      points.push_back({.position = waypoint->position, .elevation = waypoint->altitude, .symbol = waypoint->symbol});
+      points.push_back(StoredPoint({waypoint->position, waypoint->altitude}));
+      points.back().symbol = waypoint->symbol;
     }
   };
   for (int index = 0; const std::optional<NavigationLeg> leg = GetRoutePoint(route, index); ++index) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "core/coords/coordinate_system.h"
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
 #include "core/values/date_time.h"
@@ -52,6 +53,16 @@ TEST_F(ElevationProfileTest, ARouteShowsTheHillBetweenItsWaypointsAndNamesTheVis
   screen.ExpectTexts({"Route 4", "5.00km"});
   screen.Press(Key::Escape);
   EXPECT_FALSE(TheDesktop().FrontWindow());
+}
+
+TEST_F(ElevationProfileTest, BeyondTheTerrainARouteHasTheHeightsOfItsWaypointsInTheDisplayDatum) {
+  WriteSettings(setting::PrimaryDatum, 24);  // EUR50, whose ellipsoid lies some 45 m deeper here
+  const int slot = AddTestWaypoint("A", kCrossroads);
+  AddTestRoute(3, {slot, AddTestWaypoint("B", Offset(kCrossroads, 0, 500))});
+  const float stored = GetWaypoint(slot)->altitude;
+  const float shown = RouteProfileLine(3).points[0].elevation;
+  EXPECT_GT(std::abs(shown - stored), 20);
+  EXPECT_EQ(shown, ToDisplayDatum({kCrossroads, stored}).height);
 }
 
 TEST_F(ElevationProfileTest, ARoadUnderTheCursorCanBeProfiled) {
