@@ -51,6 +51,7 @@ class Replay {
  private:
   struct Level {
     std::optional<FeatureId> feature;
+    bool wasUpdated = false;
     bool hasNewGeometry = false;
     std::optional<FeatureGeometry> replaced;
     std::uint64_t valuePosition = 0;
@@ -59,11 +60,12 @@ class Replay {
 
   /// Compares what the feature has with what was written since its marker.
   void NoteWhetherWhole(const Level& level) {
-    const FeatureIndexEntry* const feature = job_.features.Find(level.feature);
+    FeatureIndexEntry* const feature = job_.features.Find(level.feature);
     if (!feature) return;
     std::erase(interruptedEdits_, feature->id);
     if (feature->geometry.has_value() != level.hasNewGeometry || feature->valuePosition != level.valuePosition) {
       interruptedEdits_.push_back(feature->id);
+      feature->updated = level.wasUpdated;
     }
   }
 
@@ -112,6 +114,7 @@ class Replay {
       if (previous < features.Count()) features.Remove(previous);
     } else if (marker.number < features.Count()) {
       FeatureIndexEntry& feature = features.Entries()[marker.number];
+      level_->wasUpdated = feature.updated;
       feature.updated |= (marker.typeWord & FeatureMarker::kUpdated) != 0;
       level_->feature = feature.id;
     } else if (typeIndex < std::ssize(job_.types) && features.Count() < FeatureIndex::kMostFeatures) {

@@ -184,6 +184,7 @@ TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
 
   const std::vector<OfficeFeature> features = KillAndLogOneMore();
   ASSERT_THAT(features, SizeIs(2));
+  EXPECT_FALSE(features[0].updated);
   EXPECT_THAT(features[0].values, ElementsAre("2", "3", "12 High St"));
   EXPECT_THAT(features[0].vertices, ElementsAre(VertexAt(0, -30)));
 }
@@ -196,6 +197,7 @@ TEST_F(FieldDayTest, AGridPointThatIsBeingLoggedAtAKillStaysInItsPlace) {
 
   const std::vector<OfficeFeature> features = KillAndLogOneMore();
   ASSERT_THAT(features, SizeIs(5));
+  EXPECT_FALSE(features[0].updated) << "it is still to be visited";
   EXPECT_THAT(features[0].values, ElementsAre("0"));
   EXPECT_THAT(features[0].vertices, ElementsAre(VertexAt(0, 0)));
 }
