@@ -59,8 +59,9 @@ void CloseJobScreens() {
 }
 
 bool RequirePosition() {
-  if (HasStatus(Status::PositionAvailable)) return true;
-  ShowMessage(TextId::PositionFixNotComputed, TextId::Attention);
+  const bool simulated = HasStatus(Status::SimulatorRunning);
+  if (!simulated && HasStatus(Status::PositionAvailable)) return true;
+  ShowMessage(simulated ? TextId::SimulateActivated : TextId::PositionFixNotComputed, TextId::Attention);
   return false;
 }
 
