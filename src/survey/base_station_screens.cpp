@@ -35,9 +35,10 @@ std::string FormatMarkHeight() {
   return FormatSurveyLength(mark ? std::optional<double>(mark->height) : std::nullopt);
 }
 
-bool HasPortToSendOn() {
+/// The port to send on, while its device is there.
+std::optional<std::string> ConnectedPort() {
   const std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
-  return port && port->IsConnected();
+  return port && port->IsConnected() ? std::optional(port->Name()) : std::nullopt;
 }
 
 /// A mark far from where the unit finds itself is a slip of the keys, or that of another day.
@@ -89,7 +90,7 @@ void BaseStationSetupScreen::Start() {
   // Also over a known mark: a receiver without a position has no observations to send.
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
-  if (!HasPortToSendOn()) return ShowError(TextId::CannotOpenComPort);
+  if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
   const GeodeticPosition mark = plan_.mark.value_or(*current);
   if (!ConfirmDistance(mark, *current)) return;
   const std::string site = ReadSettings(setting::PointName);
@@ -114,7 +115,7 @@ BaseStationStatusScreen::BaseStationStatusScreen() : FormScreen(TextId::BaseStat
        {{TextId::BaseStationPosition, FormatMarkPosition, FontId::BArial13}},
        {{TextId::EllipsoidalElevation, FormatMarkHeight}, AntennaHeightField()},
        {SatellitesField(), PdopField()},
-       {RawFileField()}});
+       {RawFileField(), {TextId::Port, [] { return ConnectedPort().value_or(std::string(kNoValue)); }}}});
   AddAction(TextId::Close, [this] { Destroy(); });
   AddAction(TextId::Stop, [this] { AskToStop(); });
 }

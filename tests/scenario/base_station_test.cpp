@@ -9,6 +9,7 @@
 #include "survey/survey_session_screen.h"
 #include "surveydata/control_points.h"
 #include "tests/scenario/fed_unit.h"
+#include "tests/support/jobs/office_job_reader.h"
 
 namespace plotvista::test {
 namespace {
@@ -81,6 +82,12 @@ TEST_F(BaseStationTest, NothingIsSurveyedFromASimulatedPosition) {
   ExpectMessage("Simulate");
   LeaveForms();
 
+  NewJob("Real-time");
+  Choose({"Str Light"});
+  ExpectMessage("Simulate");
+  OpenFromMenu("Close Job");
+  EXPECT_TRUE(ReadJobInTheOffice(PathOf("JOB1.QPJ")).empty());
+
   Change({"Simulate", "Simulate", "Off"});
   OpenFromMenu("Base Station");
   Choose({"Start"});
@@ -146,6 +153,18 @@ TEST_F(BaseStationTest, DoesNotStartWithoutAPortToSendOn) {
   Choose({"Start"});
   ExpectMessage("COM port");
   EXPECT_FALSE(TheBaseOutput().IsRunning());
+}
+
+TEST_F(BaseStationTest, ShowsWhetherItsRadioIsThere) {
+  std::optional<PseudoTerminal> radio(PlugInDataPort(kLinkPortName));
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  Screen().ExpectTexts({"COM1:"});
+  Screen().ExpectTidy("base-with-radio");
+  radio.reset();
+  EXPECT_TRUE(Eventually([this] { return !Screen().Shows("COM1:"); }));
+  Screen().ExpectTidy("base-without-radio");
 }
 
 TEST_F(BaseStationTest, AFixWithoutCorrectionsBecomesAControlPointOnlyWithConsent) {
