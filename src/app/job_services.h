@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/store/settings.h"
 #include "jobs/logging/job_surroundings.h"
 #include "receiver/host/route_sentences.h"
 #include "receiver/host/waypoint_sentences.h"
@@ -15,9 +16,11 @@ class JobServices final : public JobSurroundings {
  public:
   // The recorder raises an alarm of its own when it cannot make its file.
   void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
-  // A survey and a base station record into the same file as a job, and close it themselves when they end.
+  // A survey, a base station and the receiver mode record into the same file as a job, and close it when they end.
   void StopRawDataSession() override {
-    if (!TheSurveyState().sessionOpen && !TheBaseOutput().IsRunning()) TheRawDataRecorder().StopRawDataSession();
+    const bool goesOn = TheSurveyState().sessionOpen || TheBaseOutput().IsRunning() ||
+                        ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing;
+    if (!goesOn) TheRawDataRecorder().StopRawDataSession();
   }
 
   // A line that is refused leaves the job and the other lines usable.

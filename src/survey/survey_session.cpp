@@ -77,8 +77,9 @@ SurveySession::Activity SurveySession::NextActivity() const {
 Result<void> SurveySession::Begin() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
-  // A write that failed has ended the file, and without one there would be nothing to post-process.
-  if (!plan_.realTime && !TheRawDataRecorder().StartRawDataSession()) return FailureOf(TextId::WriteErrorNoSpace);
+  // A write that failed has ended the file, and without one there would be nothing to keep the work in.
+  const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : TheRawDataRecorder().StartRawDataSession();
+  if (!hasFile) return FailureOf(TextId::WriteErrorNoSpace);
   const bool onBar = awaitsInitialisation_ && plan_.start == SurveyStart::Bar;
   if (awaitsInitialisation_ && !onBar && !GetControlPoint(ReadSettings(setting::PointName))) {
     return FailureOf(TextId::KnownPointNotFound);
@@ -122,7 +123,7 @@ Result<void> SurveySession::LogPoint() {
   // A receiver that has fallen silent leaves a solution from before the antenna came here.
   if (!solution.valid || solution.tow == solutionBefore_.tow) return FailureOf(TextId::CannotLogRealTimePosition);
   if (!TheVectorFile().LogVectorPoint(solution, plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt)) {
-    return FailureOf(TextId::WriteErrorNoSpace);
+    return FailureOf(TheVectorFile().FileName() ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
   }
   // Only a fixed position is good enough to initialise on, or to set a base over.
   const VectorPoint point = *TheVectorFile().LastPoint();

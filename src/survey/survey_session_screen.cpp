@@ -38,10 +38,12 @@ std::string TargetName() {
   return slot ? GetWaypointDisplayName(*slot) : std::string(kNoValue);
 }
 
-/// "0007 (7)": the last point stored, and how many the file holds.
+/// "0007 (7) Fixed": the last point stored, how many the file holds, and how good that one is.
 std::string FormatStoredPoints() {
   const std::optional<VectorPoint> last = TheVectorFile().LastPoint();
-  return last ? Format("%s (%d)", last->siteId.c_str(), TheVectorFile().RecordCount()) : std::string(kNoValue);
+  if (!last) return std::string(kNoValue);
+  return Format("%s (%d) ", last->siteId.c_str(), TheVectorFile().RecordCount())
+      .append(LabelOf(last->solution.posSolIndicator));
 }
 
 std::string InDistanceUnit(double metres) {
@@ -62,12 +64,12 @@ SurveySessionScreen::SurveySessionScreen(const SurveyPlan& plan) : FormScreen(Ti
 }
 
 std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
-  return {
-      {SiteField(), ProgressField()},
-      SolutionFields(),
-      AccuracyFields(),
-      {BaselineField(), AntennaHeightField()},
-      {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }}, {TextId::Log, FormatStoredPoints}}};
+  return {{SiteField(), ProgressField()},
+          SolutionFields(),
+          AccuracyFields(),
+          {BaselineField(), AntennaHeightField()},
+          {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }},
+           {TextId::Log, FormatStoredPoints, FontId::BArial13}}};
 }
 
 std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {

@@ -1,16 +1,20 @@
 // Surveys to which things happen, more than once in a run. What the screen says is held against the files.
+//
+// $PLOTVISTA_MISHAPS sets how often each happens to each kind of survey, and $PLOTVISTA_RANDOM_SEED the moments.
 
 #include <gmock/gmock.h>
 
+#include <random>
 #include <set>
 
 #include "jobs/logging/job_store.h"
+#include "receiver/recording/raw_data_recorder.h"
 #include "survey/survey_session_screen.h"
 #include "tests/scenario/unit.h"
 #include "tests/support/core/test_core.h"
+#include "tests/support/environment.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
-#include "tests/support/shell_command.h"
 
 namespace plotvista::test {
 namespace {
@@ -292,6 +296,22 @@ TEST_F(SurveyMishaps, ChangingTheReceiverModeAsksBeforeItEndsAPostProcessingJob)
   EXPECT_EQ(epochs.back().milliseconds, end * 1000) << "data were logged that have no raw data";
 }
 
+TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  NewJob("Post-processing");
+  Choose({"Str Light"});
+  RunFor(5s);
+  PressDone();
+  OpenFromMenu("Close Job");
+  const double closed = EpochTime().seconds;
+  RunFor(10s);
+  Exit();
+  const std::vector<std::filesystem::path> files = FilesOf('R');
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_GE(ReadRawFileInTheOffice(files[0]).epochs.back().milliseconds, (closed + 9) * 1000);
+}
+
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
   PlugInReceiver(Standing(), Base());
@@ -341,17 +361,6 @@ TEST_F(SurveyMishaps, ADgpsPointHasNoBaseline) {
 }
 
 struct KilledSurvey : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
-  /// Its files stay as they are at this moment, whatever the program would have written at its exit.
-  void Kill() {
-    const std::string volume = PathOf("").string();
-    const TempFolder copy;
-    EXPECT_EQ(RunCommand({"cp", "-a", volume, copy / "killed"}).exitCode, 0);
-    Exit();
-    std::filesystem::remove_all(volume);
-    EXPECT_EQ(RunCommand({"cp", "-a", copy / "killed", volume}).exitCode, 0);
-    Advance(10min);
-  }
-
   void ExpectEachSiteOnce() const {
     std::multiset<std::string> sites;
     for (const auto& path : FilesOf('O')) {
@@ -394,6 +403,7 @@ TEST_P(KilledSurvey, GoesOnWithItsAntennaHeightAndTheNextSite) {
       AcknowledgeAlarms();
     }
     Kill();
+    Advance(10min);
   }
   ExpectEachSiteOnce();
 }
@@ -404,6 +414,119 @@ INSTANTIATE_TEST_SUITE_P(, KilledSurvey,
                                          KindOfSurvey{"Line", ReceiverMode::PostProcessing, "Kinematic"},
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
                          [](const auto& test) { return test.param.name; });
+
+/// What goes wrong in the middle of a survey, until it is put right, and how the user hears of it.
+struct Mishap {
+  const char* name;
+  std::function<void(Scenario&)> happen;
+  std::function<void(Scenario&)> putRight;
+  const char* notice;
+};
+
+class EveryMishap : public SurveyMishaps, public testing::WithParamInterface<std::tuple<KindOfSurvey, Mishap>> {
+ protected:
+  const KindOfSurvey& Kind() const { return std::get<KindOfSurvey>(GetParam()); }
+
+  void Begin() {
+    if (Kind().kind) return StartSurvey(Kind().kind);
+    OpenFromMenu("Base Station");
+    Choose({"Start"});
+  }
+
+  void End() {
+    if (Kind().kind) return EndSurvey();
+    Choose({"Stop"});
+    AnswerYes();
+  }
+
+  /// As a user who dismisses each message and goes on with the next site. True when one has said `notice`, or that a
+  /// point could not be stored.
+  bool Work(int seconds, std::string_view notice) {
+    bool noticed = false;
+    for (; seconds > 0; --seconds) {
+      RunFor(1s);
+      NoteWhatIsShown();
+      while (Screen().Front<AlarmPopup>() || Screen().Shows("Error")) {
+        noticed |= Screen().Shows(notice) || Screen().Shows("Error writing file");
+        Screen().Press(Key::Enter);
+      }
+      if (Screen().Shows("Survey Settings") && !IsLogging()) Screen().Press(Key::Survey);
+    }
+    return noticed;
+  }
+
+  void ExpectAllInTheFiles() {
+    if (const auto card = PathOf("", Volume::Card); std::filesystem::exists(card)) {
+      std::filesystem::copy(card, PathOf(""));
+    }
+    std::multiset<std::string> stored;
+    for (const auto& path : FilesOf('O')) {
+      for (const OfficeVector& point : ReadVectorFileInTheOffice(path).points) {
+        stored.insert(point.siteId + (point.type == 4 ? " Fixed" : point.type == 3 ? " Float" : " Averaging"));
+      }
+    }
+    for (const std::string& point : points_) EXPECT_EQ(stored.count(point), 1) << point;
+    for (const auto& [file, epochs] : epochs_) {
+      EXPECT_GE(std::ssize(ReadRawFileInTheOffice(PathOf(file)).epochs), epochs) << file;
+    }
+  }
+
+ private:
+  void NoteWhatIsShown() {
+    if (const auto file = TheRawDataRecorder().FileName()) epochs_[*file] = TheRawDataRecorder().RecordedEpochCount();
+    for (const std::string& text : Screen().Texts()) {  // "0007 (3) Fixed"
+      if (const std::size_t count = text.find(" ("); count == 4)
+        points_.insert(text.substr(0, 4) + text.substr(text.find(") ") + 1));
+    }
+  }
+
+  std::set<std::string> points_;
+  std::map<std::string, int> epochs_;
+};
+
+TEST_P(EveryMishap, IsToldEachTimeAndCostsNothingThatWasShown) {
+  const Mishap& mishap = std::get<Mishap>(GetParam());
+  std::mt19937 random(RandomSeed());
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 5); });
+  const PseudoTerminal radio = PlugInDataPort("COM1:");
+  PlugInReceiver(Standing(), Base());
+  StartIn(Kind().mode);
+  for (int left = FromEnvironment("PLOTVISTA_MISHAPS", 2); left > 0; --left) {
+    SCOPED_TRACE(testing::Message() << left << " left");
+    WriteSettings(setting::DataVolume, DataVolume::Card);
+    Begin();
+    Work(10 + static_cast<int>(random() % 10), "");
+    mishap.happen(*this);
+    EXPECT_TRUE(Work(20, mishap.notice));
+    mishap.putRight(*this);
+    Work(15, "");
+    End();
+  }
+  Exit();
+  ExpectAllInTheFiles();
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , EveryMishap,
+    testing::Combine(testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
+                                     KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
+                                     KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"},
+                                     KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                                     KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                                     KindOfSurvey{"Stakeout", ReceiverMode::RealTime, "Stakeout"},
+                                     KindOfSurvey{"BaseStation", ReceiverMode::RealTime}),
+                     testing::Values(Mishap{"ReceiverLost", [](Scenario& unit) { unit.Receiver().Unplug(); },
+                                            [](Scenario& unit) { unit.PlugInReceiver(Standing(), Base()); },
+                                            "NOT ENOUGH SATELLITES"},
+                                     Mishap{"VolumeFull", [](Scenario& unit) { unit.FillVolume(Volume::Card, 500); },
+                                            [](Scenario& unit) { unit.FillVolume(Volume::Card, kPlenty); },
+                                            "RECORDING STOPPED"},
+                                     Mishap{"CardPulled", [](Scenario& unit) { unit.RemoveCard(); },
+                                            [](Scenario& unit) { unit.InsertCard(); }, "No SD card"})),
+    [](const auto& test) {
+      return std::string(std::get<KindOfSurvey>(test.param).name) + std::get<Mishap>(test.param).name;
+    });
 
 }  // namespace
 }  // namespace plotvista::test

@@ -50,7 +50,7 @@ Result<File> File::Open(const std::filesystem::path& path, OpenMode mode, std::s
   if (!S_ISREG(status.st_mode)) return Failure{"cannot open " + path.native() + ": it is not a regular file"};
 
   MarkFileInUse(descriptor.Get());
-  File file(std::move(descriptor), std::move(limit));
+  File file(path, std::move(descriptor), std::move(limit));
   if (mode == OpenMode::Create && !file.Truncate(0)) return SystemFailure("empty", path.native());
   if (mode == OpenMode::Append) file.SeekFile(0, SeekOrigin::End);
   return file;
@@ -107,7 +107,16 @@ ByteSpan File::Ahead() {
   return ByteSpan(buffer_).subspan(position_ - bufferStart_);
 }
 
+bool File::IsInPlace() const {
+  struct stat opened {
+  }, named{};
+  return fstat(descriptor_.Get(), &opened) == 0 && stat(path_.c_str(), &named) == 0 && opened.st_dev == named.st_dev &&
+         opened.st_ino == named.st_ino;
+}
+
 bool File::WriteFileBytes(ByteSpan bytes) {
+  ranOutOfSpace_ = false;
+  if (!IsInPlace()) return false;
   if (!ReserveSpace(position_ + bytes.size())) {
     ranOutOfSpace_ = true;
     return false;

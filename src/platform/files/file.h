@@ -38,7 +38,7 @@ class File {
   /// The next line with its line feed, or its first `longest` characters; nothing at the end of the file.
   std::optional<std::string> ReadTextLine(std::size_t longest = 65536);
 
-  /// False when not all was written.
+  /// False when not all was written, and when the file has lost the name that it was opened by.
   [[nodiscard]] bool WriteFileBytes(ByteSpan bytes);
   /// Cuts the file to `size` bytes, as after a record that was written in part.
   [[nodiscard]] bool Truncate(std::uint64_t size);
@@ -59,14 +59,18 @@ class File {
   bool RanOutOfSpace() const { return ranOutOfSpace_; }
 
  private:
-  File(Descriptor descriptor, std::shared_ptr<SpaceLimit> limit)
-      : descriptor_(std::move(descriptor)), limit_(std::move(limit)) {}
+  File(std::filesystem::path path, Descriptor descriptor, std::shared_ptr<SpaceLimit> limit)
+      : path_(std::move(path)), descriptor_(std::move(descriptor)), limit_(std::move(limit)) {}
+
+  /// False once the file has gone with its card. Linux would go on taking what is written to it.
+  bool IsInPlace() const;
 
   /// The buffered bytes from the position on, read ahead if need be; empty at the end of the file.
   ByteSpan Ahead();
   bool ReserveSpace(std::uint64_t end);
   void NoteChange();
 
+  std::filesystem::path path_;
   Descriptor descriptor_;
   std::shared_ptr<SpaceLimit> limit_;
   std::uint64_t position_ = 0;

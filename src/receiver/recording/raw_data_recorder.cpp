@@ -91,7 +91,7 @@ bool RawDataRecorder::NamesPresentEquipment() const {
 void RawDataRecorder::StopRawDataSession() {
   const Lock lock = LockRawLog();
   if (session_) {
-    GetStorageVolume();  // It tells the user when the card was pulled during the session.
+    GetStorageVolume();  // It tells the user when the card has been pulled.
     EndSessionUnless(session_->file.stream.CloseFile());
   }
   EndSession();
@@ -104,6 +104,7 @@ void RawDataRecorder::EndSession() {
 
 void RawDataRecorder::EndSessionUnless(bool written) {
   if (written) return;
+  GetStorageVolume();  // It tells the user when the card has been pulled.
   EndSession();
   UpdateRecordingStoppedAlarm(true);
 }

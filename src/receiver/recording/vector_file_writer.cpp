@@ -94,10 +94,14 @@ bool VectorFileWriter::CloseVectorFile() {
   const bool empty = header_.recordCount == 0;
   if (empty) DeleteFileOnVolume(file_->name, file_->volume);
   const bool completed = empty || (UpdateHeader() && file_->stream.CloseFile());
+  LeaveFile();
+  return completed;
+}
+
+void VectorFileWriter::LeaveFile() {
   file_.reset();
   header_ = {};
   lastPoint_.reset();
-  return completed;
 }
 
 void VectorFileWriter::BeginOccupation() {
@@ -128,7 +132,10 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
     record.takenAt = solutionTime.week == now.week ? now : solutionTime;
   }
 
-  if (!AppendVectorRecord(record, solutionTime)) return false;
+  if (!AppendVectorRecord(record, solutionTime)) {
+    if (!file_->stream.RanOutOfSpace()) LeaveFile();  // Its card has been pulled, or is broken.
+    return false;
+  }
   lastPoint_ = {record.site.id, mark, solution};
   WriteSettings(setting::PointName, AdvanceSurveyPointName(record.site.id));
   return true;

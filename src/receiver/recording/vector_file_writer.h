@@ -41,7 +41,8 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
 
   /// Stores the mark below the solution, under the site ID, description and antenna height of the settings, and then
   /// advances the settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12") go
-  /// into the record. False without a file or a position, and when the volume is full; the file stays open.
+  /// into the record. False without a file or a position, and when the volume is full; the file then stays open. False
+  /// also when the file can take no more, as after its card has been pulled, which ends it.
   bool LogVectorPoint(const engine::SolutionRecord& solution, const std::optional<StakeoutTarget>& target = {});
 
   /// These tell of the open file.
@@ -52,6 +53,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
  private:
   bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime);
   bool UpdateHeader();
+  void LeaveFile();
 
   mutable std::mutex mutex_;
   std::optional<RecordFile> file_;

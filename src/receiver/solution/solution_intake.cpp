@@ -66,7 +66,7 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
                        ? IsDueByTime(solution)
                        : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
   // Nobody watches an automatic point go into the file, so one that does not fit must be reported.
-  if (due && !TheVectorFile().LogVectorPoint(solution) && TheVectorFile().FileName()) {
+  if (due && TheVectorFile().FileName() && !TheVectorFile().LogVectorPoint(solution)) {
     TheSurveyState().autoPointLoggingFlag = false;
     UpdateLoggingMemoryFullAlarm(true);
   }
@@ -98,15 +98,24 @@ double SolutionIntake::TravelledDistance() const {
   return travelledDistance_;
 }
 
+std::string_view LabelOf(SolutionIndicator indicator) {
+  switch (indicator) {
+    case SolutionIndicator::Autonomous: break;
+    case SolutionIndicator::Sbas: return Text(TextId::Sbas);
+    case SolutionIndicator::Differential: return Text(TextId::Dgps);
+    case SolutionIndicator::RtkFloat: return Text(TextId::Float);
+    case SolutionIndicator::RtkFixed: return Text(TextId::Fixed);
+  }
+  return Text(TextId::Averaging);
+}
+
 std::string_view GetSolutionTypeLabel() {
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix || !HasStatus(Status::PositionAvailable)) return "--";
-  if (!fix->differential) return Text(fix->sbas ? TextId::Sbas : TextId::Averaging);
-  switch (GetSolutionCopy().posSolIndicator) {
-    case SolutionIndicator::RtkFixed: return Text(TextId::Fixed);
-    case SolutionIndicator::RtkFloat: return Text(TextId::Float);
-    default: return Text(TextId::Dgps);
-  }
+  if (!fix->differential) return LabelOf(fix->sbas ? SolutionIndicator::Sbas : SolutionIndicator::Autonomous);
+  const SolutionIndicator indicator = GetSolutionCopy().posSolIndicator;
+  const bool isRtk = indicator == SolutionIndicator::RtkFixed || indicator == SolutionIndicator::RtkFloat;
+  return LabelOf(isRtk ? indicator : SolutionIndicator::Differential);
 }
 
 }  // namespace plotvista

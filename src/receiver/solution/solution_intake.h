@@ -44,7 +44,9 @@ class SolutionIntake : public Singleton<SolutionIntake> {
 inline engine::SolutionRecord GetSolutionCopy() { return SolutionIntake::Instance().Solution(); }
 inline double GetTravelledDistance() { return SolutionIntake::Instance().TravelledDistance(); }
 
-/// "Fixed", "Float", "DGPS", "SBAS" or, for an uncorrected fix, "Averaging"; "--" without a current position.
+/// "Fixed", "Float", "DGPS", "SBAS" or, for an uncorrected fix, "Averaging".
+std::string_view LabelOf(engine::SolutionIndicator indicator);
+/// Of the current position; "--" without one.
 std::string_view GetSolutionTypeLabel();
 
 }  // namespace plotvista

@@ -45,7 +45,8 @@ Application::Outcome TestApp::Exit() {
 
 void TestApp::Kill() {
   namespace fs = std::filesystem;
-  constexpr auto kWholeTree = fs::copy_options::recursive | fs::copy_options::overwrite_existing;
+  constexpr auto kWholeTree =
+      fs::copy_options::recursive | fs::copy_options::overwrite_existing | fs::copy_options::copy_symlinks;
   const TempFolder asTheyAre;
   fs::copy(Root(), asTheyAre.Path(), kWholeTree);
   Exit();

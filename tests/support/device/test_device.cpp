@@ -40,7 +40,12 @@ void TestDevice::InsertCard() {
   std::filesystem::create_directory(card);
 }
 
-void TestDevice::RemoveCard() { std::filesystem::rename(VolumeFolder(Volume::Card).Path(), folder_ / kRemovedCard); }
+void TestDevice::RemoveCard() {
+  const std::filesystem::path& card = VolumeFolder(Volume::Card).Path();
+  // Copies, as what goes into its open files from now on does not reach it.
+  std::filesystem::copy(card, folder_ / kRemovedCard, std::filesystem::copy_options::recursive);
+  std::filesystem::remove_all(card);
+}
 
 void TestDevice::FillVolume(Volume volume, std::uint64_t freeBytes) { VolumeFolder(volume).LimitFreeSpace(freeBytes); }
 
