@@ -1,5 +1,6 @@
-// The program is killed, or its disk runs full or fails, while it logs features, records raw data, stores survey points
-// and saves waypoints. It must start again, and all that the screen had shown as done must be there.
+// The program is killed, or its disk runs full or fails, while it logs and edits features, walks a grid, records raw
+// data, stores survey points and saves waypoints. It must start again, and all that the screen had shown as done must
+// be there.
 //
 // $PLOTVISTA_MISHAPS sets the number of mishaps of each kind, and $PLOTVISTA_RANDOM_SEED their moments.
 
@@ -43,9 +44,14 @@ class NothingLost : public testing::Test, protected Unit {
       WriteSettings(setting::LogIntervalTime, 1);
       WriteSettings(setting::RawDataInterval, 1);
     });
+    PlugInWalker();
     StartAtPage();
+    EXPECT_TRUE(WaitForPosition());
     NewJob("Post-processing");
+    Choose({"Soil dpth"});
+    PressButton("OK");
     Exit();
+    Receiver().Unplug();
   }
   ~NothingLost() override { munmap(&done_, sizeof done_); }
 
@@ -54,9 +60,7 @@ class NothingLost : public testing::Test, protected Unit {
 
   /// Up to a page, with a position, the job open and a survey under the page.
   void BeginWork() {
-    sky::Station rover;
-    rover.track = sky::CircleAround(sky::PlaceAt(43.735, 7.42, 60), 50, 1.4);
-    PlugInReceiver(rover);
+    PlugInWalker();
     StartAtPage();
     ASSERT_TRUE(WaitForPosition());
     OpenTheJob();
@@ -66,11 +70,11 @@ class NothingLost : public testing::Test, protected Unit {
   }
 
   /// False at the first thing that the screen does not confirm.
-  bool WorkOneRound() { return LogAFeature() && SaveAWaypoint() && StoreASurveyPoint(); }
+  bool WorkOneRound() { return LogAFeature() && LogAGridPoint() && SaveAWaypoint() && StoreASurveyPoint(); }
 
   /// A save needs room for a second MEMORY.DAT, so a waypoint in every round would end each run in the same way.
   void WorkUntilRefused() {
-    while (LogAFeature() && StoreASurveyPoint() && (Below(3) > 0 || SaveAWaypoint())) continue;
+    while (LogAFeature() && LogAGridPoint() && StoreASurveyPoint() && (Below(3) > 0 || SaveAWaypoint())) continue;
   }
 
   /// In a process of its own, which is killed when it has changed its files that often.
@@ -163,6 +167,19 @@ class NothingLost : public testing::Test, protected Unit {
     return Screen().Front<NavigationPage>();
   }
 
+  void PlugInWalker() {
+    sky::Station rover;
+    rover.track = sky::CircleAround(sky::PlaceAt(43.735, 7.42, 60), 50, 1.4);
+    PlugInReceiver(rover);
+  }
+
+  bool PressButton(std::string_view text) {
+    for (int i = 0; i < 6 && Screen().FocusedText() != text; ++i) Screen().Press(Key::Right);
+    if (Screen().FocusedText() != text) return false;
+    Screen().Press(Key::Enter);
+    return true;
+  }
+
   static int FeatureCount() { return std::ssize(JobStore::Instance().Job()->container.features.Entries()); }
 
   void OpenTheJob() {
@@ -184,6 +201,28 @@ class NothingLost : public testing::Test, protected Unit {
     if (!Screen().Front<NewFeatureScreen>()) return false;
     done_.NoteFeature(before, type);
     done_.NoteRawData();
+    Screen().Press(Key::NextPage);
+    return true;
+  }
+
+  /// Edits the next of the points that were planned with the job, as when the user picks it on the map.
+  bool LogAGridPoint() {
+    if (!JobStore::Instance().IsJobOpen()) return false;
+    const std::span<const FeatureIndexEntry> features = JobStore::Instance().Job()->container.features.Entries();
+    const auto next = std::ranges::find(features, false, &FeatureIndexEntry::updated);
+    if (JobStore::Instance().Job()->FindTypeOf(next->id)->shape != FeatureShape::Grid) return true;  // All are done.
+    const int number = static_cast<int>(next - features.begin());
+    const std::string depth = std::to_string(10 + number % 40);
+    Screen().Do([id = next->id] { EditFeature(id); });
+    if (!Screen().Front<FeatureLoggingScreen>() || !PressButton("Log")) return false;
+    RunFor(3s);
+    AcknowledgeAlarms();
+    Screen().Press(Key::Right);
+    if (!Screen().GuiDriver::Choose("Depth 0")) return false;
+    Screen().Type(depth);
+    Screen().Press(Key::Enter);
+    if (!PressButton("Done") || !Screen().Front<NewFeatureScreen>()) return false;
+    done_.NoteFeature(number, "Soil dpth", depth);
     Screen().Press(Key::NextPage);
     return true;
   }

@@ -13,8 +13,8 @@
 
 namespace plotvista::test {
 
-void WorkDone::NoteFeature(int number, std::string_view type) {
-  features_.Add({number, type, GetCurrentFix().value().ecef});
+void WorkDone::NoteFeature(int number, std::string_view type, std::string_view value) {
+  features_.Add({number, type, value, GetCurrentFix().value().ecef});
 }
 
 void WorkDone::NoteWaypoint(int slot) {
@@ -55,6 +55,7 @@ void WorkDone::ExpectFeatures(const std::filesystem::path& job) const {
     ASSERT_LT(logged.number, std::ssize(features));
     const OfficeFeature& feature = features[logged.number];
     EXPECT_EQ(feature.type, logged.type.View());
+    EXPECT_TRUE(logged.value.View().empty() || feature.values.at(0) == logged.value.View()) << feature.values.at(0);
     EXPECT_GE(feature.vertices.size(), feature.length > 0 ? 2u : 1u);
     ASSERT_FALSE(feature.fixes.empty());
     const OfficeFeature::Fix& last = feature.fixes.back();

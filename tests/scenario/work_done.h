@@ -18,7 +18,8 @@ class WorkDone {
   // Each of these is for the moment when the program has just confirmed the thing.
 
   /// `number` counts in the job, where a feature that was cut short keeps its place.
-  void NoteFeature(int number, std::string_view type);
+  /// `value` is what the user has given to its first attribute, if anything.
+  void NoteFeature(int number, std::string_view type, std::string_view value = {});
   void NoteWaypoint(int slot);
   void NoteSurveyPoint();
   /// The epochs in the open raw-data file, if there is one.
@@ -37,6 +38,7 @@ class WorkDone {
   struct Feature {
     int number;
     Name type;
+    Name value;
     Ecef position;  ///< at its end
   };
   struct Waypoint {
