@@ -5,6 +5,7 @@
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"
 #include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/base_output.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "setup/setup_pages.h"
@@ -39,8 +40,8 @@ void UseStorage(int choice) {
 }
 
 void ResetSettings() {
-  // Both go by the settings for their storage, their intervals and their antenna.
-  if (IsJobOrSurveyOpen()) return ShowError(TextId::CannotChangeStorage);
+  // They go by the settings for their storage, their intervals and their antenna.
+  if (IsJobOrSurveyOpen() || TheBaseOutput().IsRunning()) return ShowError(TextId::CannotChangeStorage);
   const std::string detailMap = ReadSettings(setting::DetailMapName);
   const int detailVolume = ReadSettings(setting::DetailMapVolume);
   const int utcOffset = ReadSettings(setting::LocalUtcOffset);  // The device's, not a choice of the user's.

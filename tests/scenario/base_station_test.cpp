@@ -147,12 +147,34 @@ TEST_F(BaseStationTest, StandsWhereTheFormSaysAndKeepsItForTheNextStart) {
   EXPECT_TRUE(TheBaseOutput().IsRunning());
 }
 
-TEST_F(BaseStationTest, DoesNotStartWithoutAPortToSendOn) {
+TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {
   Begin();
   OpenFromMenu("Base Station");
   Choose({"Start"});
   ExpectMessage("COM port");
   EXPECT_FALSE(TheBaseOutput().IsRunning());
+  LeaveForms();
+
+  std::optional<PseudoTerminal> radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  for (int time = 1; time <= 2; ++time) {
+    Screen().ExpectTexts({"COM1:"});
+    radio.reset();
+    Screen().Advance(1s);
+    EXPECT_FALSE(Screen().Shows("COM1:"));
+    radio.emplace(PlugIn(kLinkPortName));
+    Screen().Advance(1s);
+  }
+  AcknowledgeAlarms();
+  LeaveForms();
+
+  OpenFromMenu("Setup");
+  Choose({"Clear Memory", "Reset default"});
+  AnswerYes();
+  ExpectMessage("in progress");
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
 }
 
 TEST_F(BaseStationTest, ShowsWhetherItsRadioIsThere) {
