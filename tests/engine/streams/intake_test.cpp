@@ -141,15 +141,19 @@ TEST_F(Intake, KeepsOutWhatIsNotAvailableAndCountsFallingLockTimes) {
 TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {
   EXPECT_EQ(AntennaCalibrationTable().size(), 103U);
   const auto named = [](const char* name) { return Rtcm3FrameOf(Rtcm3Antenna{1008, 5, name}); };
+  const auto expectMoved = [&] {
+    const sky::Enu offset = sky::Horizon(place_).ToLocal(ToEcef(rig_.source->TakeBaseCoord().value()) - place_);
+    EXPECT_NEAR(offset.north, 0.0016, 1e-4);
+    EXPECT_NEAR(offset.east, 0.0002, 1e-4);
+    EXPECT_NEAR(offset.up, 0.09, 1e-4);
+  };
   Send(Join({Position(5), named(kAntennaName), Rtcm3FrameOf(Observations(1002, 5))}));
+  expectMoved();
   const BaseEpoch epoch =
       Send(Join({Position(5), named("advnullantenna"), Rtcm3FrameOf(Observations(1002, 5))})).value();
   EXPECT_THAT(rig_.log.Text(LogChannel::Rtcm), HasSubstr("can't find such antenna name advnullantenna\n"));
 
-  const sky::Enu offset = sky::Horizon(place_).ToLocal(ToEcef(rig_.source->TakeBaseCoord().value()) - place_);
-  EXPECT_NEAR(offset.north, 0.0016, 1e-4);
-  EXPECT_NEAR(offset.east, 0.0002, 1e-4);
-  EXPECT_NEAR(offset.up, 0.09, 1e-4);
+  expectMoved();
   double greatest = 0;
   for (const BaseSatellite& satellite : epoch.satellites) {
     greatest = std::max(greatest, satellite.signal.l1.carrier * kL1Wavelength - satellite.signal.l1.code - 1.5);

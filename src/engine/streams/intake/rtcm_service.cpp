@@ -32,7 +32,9 @@ void RTCMsrv::HandOverSingleMessages() {
 
 void RTCMsrv::Step() {
   const GpsTime roverTime = source_.GetLastRoverTime();
-  station_.UpdateAntenna(store_);
+  if (station_.UpdateAntenna(store_)) {
+    source_.AddBaseCoord(station_.Coordinate()->position, station_.Coordinate()->stationId);
+  }
   ProcessEpoch(roverTime);
   UpdateType59(roverTime);
 }

@@ -38,7 +38,11 @@ void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point
   coordinate.replacesNamesake = sameId && Distance(coordinate_->position, coordinate.position) > kLongestBaseCorrection;
   if (!sameId || coordinate.replacesNamesake) antenna_.Clear();
   if (!IsNearEarth(coordinate.position)) return coordinate_.reset();
-  if (point == AntennaPoint::ReferencePoint) coordinate.position = antenna_.CorrectToL1Phase(coordinate.position);
+  referencePoint_.reset();
+  if (point == AntennaPoint::ReferencePoint) {
+    referencePoint_ = coordinate.position;
+    coordinate.position = antenna_.CorrectToL1Phase(coordinate.position);
+  }
   coordinate_ = coordinate;
 }
 
@@ -55,14 +59,17 @@ std::optional<BaseCoordinate> StationTracker::TakeType3(RTCM30MessageStore& stor
   return BaseCoordinate{type3_->position + (refined ? type22_->l1Offset : Vector3{}), type3_->header.stationId};
 }
 
-void StationTracker::UpdateAntenna(RTCM30MessageStore& store) {
+bool StationTracker::UpdateAntenna(RTCM30MessageStore& store) {
   for (const int number : {rtcm3::kAntenna, rtcm3::kAntennaWithSerial}) {
     if (const auto antenna = Take30<Rtcm3Antenna>(store, number)) newDescriptor_ = antenna->descriptor;
   }
   const auto type23 = Take23<Rtcm23Antenna>(store, rtcm2::kAntenna, log_);
   if (type23 && type23->referencePointFollows) newDescriptor_ = type23->descriptor;
 
-  if (coordinate_ && newDescriptor_) antenna_.SetByName(*std::exchange(newDescriptor_, std::nullopt));
+  if (!coordinate_ || !newDescriptor_) return false;
+  if (!antenna_.SetByName(*std::exchange(newDescriptor_, std::nullopt)) || !referencePoint_) return false;
+  const Vector3 position = antenna_.CorrectToL1Phase(*referencePoint_);
+  return std::exchange(coordinate_->position, position) != position;
 }
 
 }  // namespace plotvista::engine

@@ -25,9 +25,9 @@ class StationTracker {
   /// Takes the messages 1005 and 1006 and the types 3, 22 and 24, of which the later outranks the earlier. True when
   /// they gave a coordinate. A station that sends zeros, as some do while they survey themselves in, has none.
   bool UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now);
-  /// Takes the messages 1007 and 1008 and the type 23. The antenna counts once there is a coordinate, and moves those
-  /// that follow, until they are another station's.
-  void UpdateAntenna(RTCM30MessageStore& store);
+  /// Takes the messages 1007 and 1008 and the type 23. The antenna counts once there is a coordinate, and until there
+  /// is another station's. True when it moved the coordinate held.
+  bool UpdateAntenna(RTCM30MessageStore& store);
   /// For the time of each epoch of observations.
   void HearAt(GpsTime time);
 
@@ -44,6 +44,7 @@ class StationTracker {
   int longestSilence_;
   GpsTime lastHeard_;
   std::optional<BaseCoordinate> coordinate_;
+  std::optional<Vector3> referencePoint_;  ///< Of the antenna, if the coordinate was worked out from it.
   AntennaCalibration antenna_;
   std::optional<Rtcm3Antenna::Text> newDescriptor_;
   // Each of these two also serves the other's later arrivals.
