@@ -111,7 +111,9 @@ TEST_F(Rtcm3Coder, SendsWhatIsDueAndFits) {
   Send({{1002, 5}, {1006, 15}, {1008, 30}});
   EXPECT_THAT(NumbersIn(Encode(90, {})), ElementsAre(1002, 1008));
   coder_.SetPosition({1, 2, 3}, 0);
-  EXPECT_THAT(NumbersIn(Encode(95, {})), ElementsAre(1006, 1008, 1002)) << "a new station is announced";
+  for (int epoch = 0; epoch < 15; ++epoch) {
+    EXPECT_THAT(NumbersIn(Encode(95, {})), ElementsAre(1006, 1008, 1002)) << "a new station is announced";
+  }
   EXPECT_THAT(NumbersIn(Encode(105.4, {})), ElementsAre(1002, 1006));
   EXPECT_THAT(NumbersIn(Encode(100, {})), ElementsAre(1002));
   EXPECT_THAT(NumbersIn(Encode(101, {})), ElementsAre());

@@ -100,9 +100,9 @@ TEST_F(BaseStation, OutsideProgramsReadItAndFixABaselineAgainstIt) {
 }
 
 TEST_F(BaseStation, TakesTheReceiversPositionUntilItIsGivenOneAndKeepsThatOverARestart) {
-  RunUntil(31s);
-  EXPECT_EQ(Sent<Rtcm3Station>().size(), 3U);
-  EXPECT_EQ(Sent<Rtcm3Antenna>().size(), 2U);
+  RunUntil(61s);
+  EXPECT_EQ(Sent<Rtcm3Station>().size(), 15U + 3U) << "with the first observations, and then every 15 s";
+  EXPECT_EQ(Sent<Rtcm3Antenna>().size(), 15U + 2U);
   EXPECT_EQ(Sent<Rtcm3Station>().back().stationId, 4095);
   EXPECT_LT(Distance(Sent<Rtcm3Station>().back().position, ToVector3(place_ + station_.positionError)), 0.01);
 
@@ -112,7 +112,7 @@ TEST_F(BaseStation, TakesTheReceiversPositionUntilItIsGivenOneAndKeepsThatOverAR
   maintain_.ChangeAntName(std::string(100, 'A'));
   maintain_.Change1002Per(5);
   stream_.clear();
-  for (const auto end : {61s, 91s}) {
+  for (const auto end : {91s, 121s}) {
     RunUntil(end);
     EXPECT_EQ(Sent<Rtcm3Observations>().size(), 6U);
     const Rtcm3Station station = Sent<Rtcm3Station>().at(0);
@@ -125,7 +125,7 @@ TEST_F(BaseStation, TakesTheReceiversPositionUntilItIsGivenOneAndKeepsThatOverAR
 
   maintain_.UseFirstAvialablePos();
   maintain_.ChangeAntID(3);
-  RunUntil(121s);
+  RunUntil(151s);
   EXPECT_LT(Distance(Sent<Rtcm3Station>().at(0).position, ToVector3(place_ + station_.positionError)), 0.01);
   EXPECT_EQ(Sent<Rtcm3Antenna>().at(0).setupId, 0);
 }

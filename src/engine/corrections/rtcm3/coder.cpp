@@ -17,6 +17,8 @@ using namespace rtcm3;
 constexpr int kItrfYear = 22;
 constexpr int kSmoothingInterval = 6;
 constexpr int kL2DirectPCode = 1;
+/// Epochs of observations that a new station goes ahead of.
+constexpr int kAnnouncements = 15;
 
 std::optional<int> SatelliteIdOf(SvNumber number) {
   if (number.IsGlonass()) return std::nullopt;
@@ -58,18 +60,18 @@ void RTCM30Coder::SetAdditionalSettings(const Rtcm3Intervals& intervals) {
 void RTCM30Coder::SetPosition(const Vector3& position, double antennaHeight) {
   position_ = position;
   antennaHeight_ = antennaHeight;
-  stationIsNew_ = true;
+  announcementsLeft_ = kAnnouncements;
 }
 
 void RTCM30Coder::SetAntenna(std::string_view descriptor, std::string_view serialNumber) {
   descriptor_ = descriptor;
   serialNumber_ = serialNumber;
-  stationIsNew_ = true;
+  announcementsLeft_ = kAnnouncements;
 }
 
 void RTCM30Coder::SetStationId(int id) {
   if (id >= 0 && id < kDefaultStationId) stationId_ = id;
-  stationIsNew_ = true;
+  announcementsLeft_ = kAnnouncements;
 }
 
 std::size_t RTCM30Coder::Encode(const GppEpoch& epoch, MutableByteSpan out) {
@@ -83,13 +85,16 @@ std::size_t RTCM30Coder::Encode(const GppEpoch& epoch, MutableByteSpan out) {
     if (!body.Written().empty()) used += RTCM30Transport::PackMsg(body.Written(), room.subspan(used), log_);
   };
 
-  const bool announce = HasPosition() && std::exchange(stationIsNew_, false);
+  const auto isDue = [&](int number) { return IsDue(number, ToWeekMs(epoch.time)); };
+  const bool observed = isDue(kGpsL1) || isDue(kGpsL1Extended) || isDue(kGpsL1L2) || isDue(kGpsL1L2Extended);
+  const bool announce = HasPosition() && observed && announcementsLeft_ > 0;
+  if (announce) --announcementsLeft_;
   for (int number = kStation; announce && number <= kAntennaWithSerial; ++number) {
     if (intervals_[number] != Rtcm3Intervals::kNever) write(number);
   }
   for (int number = kGpsL1; number <= kAntennaWithSerial; ++number) {
     const bool alreadySent = announce && number >= kStation;
-    if (!alreadySent && IsDue(number, ToWeekMs(epoch.time))) write(number);
+    if (!alreadySent && isDue(number)) write(number);
   }
   return used;
 }

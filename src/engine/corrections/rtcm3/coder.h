@@ -40,7 +40,8 @@ class RTCM30Coder {
 
   void SetAdditionalSettings(const Rtcm3Intervals& intervals);
   // After any of these three, the station and antenna messages go out ahead of the next observations, whenever they are
-  // due: a rover that takes the station to be where it was before is wrong by as much.
+  // due, and again for some epochs, as the radio may lose them: a rover that takes the station to be where it was
+  // before is wrong by as much.
 
   /// `position` is the antenna's, ECEF; the height above the marker, in metres, is only for information. While the
   /// position is all 0, messages 1005 and 1006 are left out.
@@ -76,7 +77,7 @@ class RTCM30Coder {
   bool terminated_ = true;
   Rtcm3Intervals intervals_;
   int stationId_ = kDefaultStationId;
-  bool stationIsNew_ = false;
+  int announcementsLeft_ = 0;
   Vector3 position_;
   double antennaHeight_ = 0;
   Rtcm3Antenna::Text descriptor_;
