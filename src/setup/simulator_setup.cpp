@@ -8,6 +8,7 @@
 #include "core/store/status_word.h"
 #include "core/values/headings.h"
 #include "core/values/units.h"
+#include "jobs/logging/job_store.h"
 #include "receiver/solution/base_output.h"
 #include "setup/setup_pages.h"
 
@@ -24,6 +25,12 @@ EntryFormat<float> HeadingFormat() {
   };
   return {build, [variation](std::string_view text) { return ParseHeadingEntry(text, variation); },
           TextId::HeadingInvalid};
+}
+
+bool IsCollecting() {
+  const bool logsFeature =
+      JobStore::Exists() && JobStore::Instance().IsJobOpen() && TheOpenJob().logger.GetCurrentFeature();
+  return logsFeature || TheShell().Queries().isSurveyOpen();
 }
 
 class SimulatorScreen : public FormScreen {
@@ -69,7 +76,7 @@ class SimulatorScreen : public FormScreen {
       ShowError(TextId::SimulateNeedsPosition);
       return false;
     }
-    if (TheShell().Queries().isSurveyOpen() || TheBaseOutput().IsRunning()) {
+    if (IsCollecting() || TheBaseOutput().IsRunning()) {
       ShowError(TextId::NoSimulateDuringSurvey);
       return false;
     }

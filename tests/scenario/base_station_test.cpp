@@ -114,6 +114,12 @@ TEST_F(BaseStationTest, TheSimulatorDoesNotStartDuringASurveyOrOnABase) {
   OpenFromMenu("Base Station");
   StopTheBase();
 
+  NewJob("Real-time");
+  Choose({"Road"});
+  tryToSimulate();
+  LeaveForms();
+  OpenFromMenu("Close Job");
+
   Screen().Press(Key::Survey);
   Choose({"Start"});
   Screen().Press(Key::NextPage);
