@@ -137,7 +137,7 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     AcknowledgeAlarms();
     EXPECT_FALSE(HasStatus(Status::PositionAvailable));
     Screen().ExpectTidy("field-day-unplugged");
-    EXPECT_FALSE(Screen().Shows("Fixed"));
+    EXPECT_NE(Solution(), "Fixed");
     EXPECT_FALSE(GetSolutionCopy().valid) << "the accuracy and the satellites of the last solution are still shown";
     PlugInEverything();
     ASSERT_TRUE(WaitForSolution("Fixed", kTimeToFix));
@@ -238,8 +238,15 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     here_ = place;
   }
 
+  /// The label of the present solution. The point stored last is shown beside its own.
+  std::string Solution() {
+    const std::vector<std::string> texts = Screen().Texts();
+    const auto caption = std::ranges::find(texts, "Solution");
+    return std::ranges::distance(caption, texts.end()) > 1 ? caption[1] : "";
+  }
+
   bool WaitForSolution(std::string_view label, std::chrono::seconds limit) {
-    return RunUntil([&] { return AcknowledgeAlarms(), Screen().Shows(label); }, limit);
+    return RunUntil([&] { return AcknowledgeAlarms(), Solution() == label; }, limit);
   }
 
   /// With lrzsz's rx. That works in real time, so the unit's time passes no faster meanwhile.

@@ -218,7 +218,10 @@ class NothingLost : public testing::Test, protected Unit {
     RunFor(3s);
     AcknowledgeAlarms();
     Screen().Press(Key::Right);
-    if (!Screen().GuiDriver::Choose("Depth 0")) return false;
+    // A visit that was interrupted may have left a depth.
+    const std::vector<std::string> texts = Screen().Texts();
+    const auto row = std::ranges::find_if(texts, [](const std::string& text) { return text.starts_with("Depth "); });
+    if (row == texts.end() || !Screen().GuiDriver::Choose(*row)) return false;
     Screen().Type(depth);
     Screen().Press(Key::Enter);
     if (!PressButton("Done") || !Screen().Front<NewFeatureScreen>()) return false;
