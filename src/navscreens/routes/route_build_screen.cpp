@@ -41,6 +41,14 @@ void RouteBuildScreen::SelectRow(int row) {
   List().TakeFocus();
 }
 
+void RouteBuildScreen::TakeAppendedPoints() {
+  const RoutePoints stored = GetRoutePoints(Route());
+  if (std::ssize(stored) <= storedCount_) return;
+  Points().insert(Points().end(), stored.begin() + storedCount_, stored.end());
+  storedCount_ = static_cast<int>(stored.size());
+  FillList(List().SelectedIndex());
+}
+
 bool RouteBuildScreen::InterceptKey(Key key) {
   if (key == Key::Left || key == Key::Right) {
     saveButton_.TakeFocus();
@@ -106,6 +114,7 @@ void RouteBuildScreen::DeleteSelectedPoint() {
 
 bool RouteBuildScreen::SaveRoute() {
   const bool saved = ReplaceRoutePoints(Route(), Points());
+  storedCount_ = static_cast<int>(GetRoutePoints(Route()).size());
   modified_ = false;
   SaveStoresOrWarn();
   if (!saved) ShowMessage(TextId::RouteNeedsTwoWaypoints, TextId::Attention);

@@ -12,6 +12,7 @@ class RouteBuildScreen : public RoutePointsScreen {
   bool InterceptKey(Key key) override;
   bool OnKey(Key key) override;
   bool OnNotice(const KitNotice& notice) override;
+  void OnFocusGained() override { TakeAppendedPoints(); }
 
  private:
   enum class Edit { Insert, Replace, Add };
@@ -22,6 +23,8 @@ class RouteBuildScreen : public RoutePointsScreen {
   int LastSelectableRow();
   void FillList(int selectedRow);
   void SelectRow(int row);
+  /// A waypoint that is marked during the editing may have been appended to the stored route.
+  void TakeAppendedPoints();
 
   void FindPoint(Edit edit);
   void TakePoint(Edit edit, int row, RoutePointRef point);
@@ -32,6 +35,7 @@ class RouteBuildScreen : public RoutePointsScreen {
 
   KitTextButton& saveButton_;
   bool modified_ = false;
+  int storedCount_ = PointCount();
 };
 
 }  // namespace plotvista

@@ -106,6 +106,18 @@ TEST_F(RouteScreens, ANewWaypointIsAppendedOnlyToARouteThatExists) {
   EXPECT_TRUE(screen.Front<RecordingPage>());
 }
 
+TEST_F(RouteScreens, AWaypointAppendedWhileTheRouteIsEditedStaysInIt) {
+  OpenListAt(0);
+  screen.Press({Key::Enter, Key::Down});
+  ChooseFromMenu(screen, "Delete WPT");
+  screen.Press({Key::Mark, Key::Right, Key::Enter, Key::Enter});
+  screen.Choose("1 A .. C");
+  EXPECT_EQ(RouteNames(0), "A B C WPT001");
+  screen.ExpectTexts({"View/Edit Route", "WPT001"});
+  ChooseFromMenu(screen, "Save Route");
+  EXPECT_EQ(RouteNames(0), "A C WPT001");
+}
+
 TEST_F(RouteScreens, SelectsALegByItsEnd) {
   StartRouteNavigation(0);
   OpenListAt(0);
