@@ -11,8 +11,8 @@
 namespace plotvista::engine {
 
 /// Tells how the rover moves from the change of its GPS carrier phases between epochs: the fastest class of motion seen
-/// within the last ten seconds. The classes are distances per epoch, not speeds; only a change of height is also judged
-/// by its speed.
+/// within the last ten seconds. The classes are distances per epoch, not speeds; only walking is also told by its
+/// speed, as it is slow for a receiver that measures many times a second.
 class DynamicsEstimator {
  public:
   static constexpr DynamicsModel kInitialModel = DynamicsModel::Walking;
@@ -40,13 +40,13 @@ class DynamicsEstimator {
   void StoreEpoch(const RoverRawEpoch& epoch);
   const Carrier* FindContinuous(const RoverSatMeasurement& satellite) const;
   std::optional<LsmSolver::Fit> FitDisplacement(const RoverRawEpoch& epoch) const;
-  void SmoothClimbRate(double rate, double interval);
+  void SmoothVelocity(const Vector3& velocity, double interval);
   void Classify(double metres, double interval);
 
   EngineLog log_;
   GpsTime previousTime_;
   BoundedVector<Carrier, kMaxCarriers> previous_;
-  double climbRate_ = 0;                       ///< m/s, smoothed.
+  Vector3 velocity_;                           ///< m/s, smoothed.
   std::array<double, kClassCount> sinceSeen_;  ///< Seconds, for each class.
   DynamicsModel model_ = kInitialModel;
 };

@@ -223,19 +223,20 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 5\n"));
 }
 
-TEST(DynamicsEstimator, TellsASlowRiseFromNoiseAtAnyRate) {
+TEST(DynamicsEstimator, TellsSlowMotionFromNoiseAtAnyRate) {
   struct Case {
-    double climb;  // m/s
-    double noise;  // m
+    sky::Enu velocity;  // m/s
+    double noise;       // m
     sky::Millis interval;
     DynamicsModel expected;
   };
-  for (const auto& [climb, noise, interval, expected] :
-       {Case{0.05, 0.001, 200ms, DynamicsModel::Walking}, Case{-0.05, 0.001, 1s, DynamicsModel::Walking},
-        Case{0, 0.004, 200ms, DynamicsModel::QuasiStatic}, Case{0, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
+  for (const auto& [velocity, noise, interval, expected] :
+       {Case{{0, 0, 0.05}, 0.001, 200ms, DynamicsModel::Walking},
+        Case{{0, 0, -0.05}, 0.001, 1s, DynamicsModel::Walking}, Case{{0.4, 0, 0}, 0.001, 200ms, DynamicsModel::Walking},
+        Case{{}, 0.004, 200ms, DynamicsModel::QuasiStatic}, Case{{}, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
     const sky::Station rover{.track =
-                                 [climb = climb](double t) {
-                                   return sky::Horizon(kPlace).Offset({0, 0, climb * t});
+                                 [v = velocity](double t) {
+                                   return sky::Horizon(kPlace).Offset({v.east * t, v.north * t, v.up * t});
                                  },
                              .noise = {.phase = noise, .phaseMultipath = 0},
                              .positionError = {3, 3, 3}};
@@ -245,7 +246,8 @@ TEST(DynamicsEstimator, TellsASlowRiseFromNoiseAtAnyRate) {
       fed.Feed(recording.epochs[i], recording);
       const std::optional<RoverRawEpoch> epoch = fed.Take();
       if (i < 80) continue;
-      ASSERT_EQ(fed.source->GetDynamicsIndex(epoch.value().time), expected) << climb << " m/s, epoch " << i;
+      ASSERT_EQ(fed.source->GetDynamicsIndex(epoch.value().time), expected)
+          << velocity.east << " and " << velocity.up << " m/s, epoch " << i;
     }
   }
 }
