@@ -154,6 +154,14 @@ void RebuildRoutesUsingWaypoint(int slot) {
   }
 }
 
+void RebuildWholeRoutesUsingWaypoint(int slot) {
+  const Lock lock = LockGlobalData();
+  for (int route = 0; route < kRouteCount; ++route) {
+    const RoutePoints points = GetRoutePoints(route);
+    if (RouteHolds(route, slot) && KeepPointsThatMakeLegs(points) == points) RebuildRouteLegs(route);
+  }
+}
+
 void DeleteRoute(int route) {
   const Lock lock = LockGlobalData();
   const RoutePoints points = GetRoutePoints(route);

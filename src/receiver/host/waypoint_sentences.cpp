@@ -5,6 +5,7 @@
 #include "base/angles.h"
 #include "base/measures.h"
 #include "base/text.h"
+#include "core/editing/route_editing.h"
 #include "core/store/waypoint_icons.h"
 #include "core/store/waypoint_store.h"
 #include "core/text/number_parse.h"
@@ -48,6 +49,7 @@ bool StoreWaypoint(const WaypointRecord& waypoint, std::string_view longName) {
   std::optional<int> slot = FindUserWaypoint(waypoint.name);
   if (slot) {
     PutWaypoint(waypoint, *slot);
+    RebuildWholeRoutesUsingWaypoint(*slot);
   } else {
     slot = AddWaypoint(waypoint);
   }

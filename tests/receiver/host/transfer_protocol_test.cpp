@@ -306,6 +306,22 @@ TEST_F(UploadSentences, WaypointsAreCheckedAndTheirNamesNormalised) {
   EXPECT_EQ(CountUserWaypoints(), 2);
 }
 
+TEST_F(UploadSentences, ARouteFollowsItsWaypointsToTheirNewPlaces) {
+  AddTestRoute(4, {AddTestWaypoint("PEG1", Degrees(49, 2)), AddTestWaypoint("PEG2", Degrees(49.1, 2)),
+                   AddTestWaypoint("PEG3", Degrees(49.3, 2))});
+  // Two change places, and so are in one place for a moment.
+  EXPECT_TRUE(ParseWaypointSentence("4918.000,N,00200.000,E,0,M,PEG2,,a"));
+  EXPECT_TRUE(ParseWaypointSentence("4906.000,N,00200.000,E,0,M,PEG3,,a"));
+  EXPECT_THAT(NamesOnRoute(4), ElementsAre("PEG1", "PEG2", "PEG3"));
+  for (const int leg : {0, 1}) {
+    const NavigationLeg stored = GetRoutePoint(4, leg).value();
+    const RouteLeg now =
+        ComputeDistanceBearing(GetWaypoint(stored.from.slot)->position, GetWaypoint(stored.to.slot)->position);
+    EXPECT_FLOAT_EQ(stored.leg.length, now.length) << leg;
+    EXPECT_FLOAT_EQ(stored.leg.initialCourse, now.initialCourse) << leg;
+  }
+}
+
 TEST_F(UploadSentences, ARouteIsTakenWholeOrNotAtAll) {
   AddTestWaypoint("0001", Degrees(49.1, 2));
   AddTestWaypoint("AB", Degrees(49.2, 2));
