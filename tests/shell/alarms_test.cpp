@@ -47,6 +47,9 @@ TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
   screen.Open<TitledDialog>("Other");
   EXPECT_FALSE(TheDesktop().FindWindow<AlarmPopup>());
   EXPECT_EQ(BeepCount(), 2);
+  EXPECT_EQ(Pump(), AlarmType::AlarmNoAntenna) << "nobody has acknowledged it";
+  screen.Press(Key::Enter);
+  EXPECT_EQ(Pump(), std::nullopt);
 }
 
 TEST_F(AlarmScreens, LowBatteryNoticeClosesByItself) {

@@ -61,6 +61,11 @@ bool AlarmPopup::OnTap(Point) {
   return true;
 }
 
+void AlarmPopup::OnFocusLost() {
+  PostAlarmNotice(alarm_);  // The user may not have seen it yet.
+  Destroy();
+}
+
 void AlarmPopup::OnRefresh() {
   if (alarm_.type == AlarmType::AlarmLowBattery && refreshesLeft_-- == 0) Destroy();
 }

@@ -5,8 +5,8 @@
 
 namespace plotvista {
 
-/// The notice of one alarm, which any key or a tap closes, as does another window coming in front. On arriving at a
-/// feature of the job it asks instead whether to update that feature.
+/// The notice of one alarm, which any key or a tap closes. It gives way to another window that comes in front, but
+/// then waits to be shown again. On arriving at a feature of the job it asks instead whether to update that feature.
 class AlarmPopup : public PopupWindow {
  public:
   explicit AlarmPopup(const AlarmRecord& alarm);
@@ -16,7 +16,7 @@ class AlarmPopup : public PopupWindow {
   bool OnKey(Key key) override;
   bool OnTap(Point point) override;
   void OnRefresh() override;
-  void OnFocusLost() override { Destroy(); }
+  void OnFocusLost() override;
 
  private:
   void AddQuestion(std::string_view featureType);
