@@ -439,15 +439,14 @@ class EveryMishap : public SurveyMishaps, public testing::WithParamInterface<std
     AnswerYes();
   }
 
-  /// As a user who dismisses each message and goes on with the next site. True when one has said `notice`, or that a
-  /// point could not be stored.
+  /// As a user who dismisses each message and goes on with the next site. True when one has said `notice`.
   bool Work(int seconds, std::string_view notice) {
     bool noticed = false;
     for (; seconds > 0; --seconds) {
       RunFor(1s);
       NoteWhatIsShown();
       while (Screen().Front<AlarmPopup>() || Screen().Shows("Error")) {
-        noticed |= Screen().Shows(notice) || Screen().Shows("Error writing file");
+        noticed |= Screen().Shows(notice);
         Screen().Press(Key::Enter);
       }
       if (Screen().Shows("Survey Settings") && !IsLogging()) Screen().Press(Key::Survey);
