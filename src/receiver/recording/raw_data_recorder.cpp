@@ -140,9 +140,8 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   EndSessionUnless(WriteRawFileHeader(now.week));
   const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
   if (!session_ || !record) return false;
-  if (session_->file.Append(*record)) return true;
-  EndSession();
-  return false;
+  EndSessionUnless(session_->file.Append(*record));
+  return session_.has_value();
 }
 
 void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due) {

@@ -46,7 +46,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, bool onInitialiserBar = false);
 
   /// Writes a note: lines that begin with "%" and end with CR LF. False without a file, for a note too long for its
-  /// record, and when the write fails, which ends the session without an alarm.
+  /// record, and when the write fails.
   bool WriteRawDataEvent(std::string_view note, Stamp stamp = Stamp::CurrentTime);
 
   void RunRecordingCycle(const MeasurementEpoch& epoch, bool due) override;
