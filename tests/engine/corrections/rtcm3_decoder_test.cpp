@@ -62,7 +62,7 @@ TEST(Rtcm3Decoder, EndsAnEpochAtItsLastMessageOrElseAtTheNextTime) {
 TEST(Rtcm3Decoder, AnotherSystemsMessageOfTheStationEndsItsGpsEpoch) {
   const auto other = [](int number, int stationId, bool moreFollow) {
     const int timeBits = number < 1071 ? 27 : 30;
-    return Rtcm3Frame(BitFields{{number, 12}, {stationId, 12}, {7605000, timeBits}, {moreFollow, 1}, {0, 200}});
+    return Rtcm3Frame(BitFields{{number, 12}, {stationId, 12}, {7605000, timeBits}, {moreFollow, 1}, {0, 60}});
   };
   const Bytes open = Observations(1004, 1000, true);
   const std::pair<Bytes, std::size_t> cases[] = {

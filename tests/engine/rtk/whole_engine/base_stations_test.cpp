@@ -32,7 +32,7 @@ Bytes WithOtherSystem(const Bytes& sent, int number) {
   return Join(
       {Bytes(sent.begin(), sent.begin() + kPositionFrame), Rtcm3Frame(engine::RTCM30Transport::BodyOf(gps)),
        Rtcm3Frame(
-           {{number, 12}, {sky::BaseStationEncoder::kDefaultStationId, 12}, {7605000, timeBits}, {0, 1}, {0, 200}})});
+           {{number, 12}, {sky::BaseStationEncoder::kDefaultStationId, 12}, {7605000, timeBits}, {0, 1}, {0, 60}})});
 }
 
 TEST_F(BaseStations, OneThatAlsoSendsAnotherSystemServesAsWellAsWithoutIt) {
