@@ -38,12 +38,16 @@ std::string TargetName() {
   return slot ? GetWaypointDisplayName(*slot) : std::string(kNoValue);
 }
 
-/// "0007 (7) Fixed": the last point stored, how many the file holds, and how good that one is.
-std::string FormatStoredPoints() {
+/// "0007 Fixed": the last point stored, and how good it is.
+std::string FormatLastPoint() {
   const std::optional<VectorPoint> last = TheVectorFile().LastPoint();
   if (!last) return std::string(kNoValue);
-  return Format("%s (%d) ", last->siteId.c_str(), TheVectorFile().RecordCount())
-      .append(LabelOf(last->solution.posSolIndicator));
+  return last->siteId + ' ' + std::string(LabelOf(last->solution.posSolIndicator));
+}
+
+/// "Log (7)" over it: how many the file holds.
+std::string CaptionOfLastPoint() {
+  return std::string(Text(TextId::Log)).append(Format(" (%d)", TheVectorFile().RecordCount()));
 }
 
 std::string InDistanceUnit(double metres) {
@@ -69,7 +73,7 @@ std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
           AccuracyFields(),
           {BaselineField(), AntennaHeightField()},
           {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }},
-           {TextId::Log, FormatStoredPoints, FontId::BArial13}}};
+           {CaptionOfLastPoint, FormatLastPoint, FontId::BArial13}}};
 }
 
 std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {

@@ -117,7 +117,7 @@ class FieldDayThreads : public testing::TestWithParam<engine::Scheduling>, prote
     Enter("Time on site (sec)", {"0005"});
     Choose({"Start"});
     Screen().Press(Key::Survey);
-    ASSERT_TRUE(WaitForText("0001 (1)", 10s)) << testing::PrintToString(Screen().Texts());
+    ASSERT_TRUE(WaitForText("Log (1)", 10s)) << testing::PrintToString(Screen().Texts());
     vectorFile_ = TheVectorFile().FileName().value();
     rawFile_ = TheRawDataRecorder().FileName().value();
   }

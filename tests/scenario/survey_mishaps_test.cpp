@@ -328,7 +328,7 @@ TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   Screen().ExpectTexts({"0002: Float", "Loss of lock"});
   Screen().ExpectTidy("fix-lost");
   Screen().Press(Key::Enter);
-  Screen().ExpectTexts({"0002 (2)"});
+  Screen().ExpectTexts({"Log (2)", "0002 Float"});
   EndSurvey();
   const OfficeVectorFile file = ReadVectorFileInTheOffice(FilesOf('O').back());
   ASSERT_EQ(file.points.size(), 2u);
@@ -473,10 +473,9 @@ class EveryMishap : public SurveyMishaps, public testing::WithParamInterface<std
  private:
   void NoteWhatIsShown() {
     if (const auto file = TheRawDataRecorder().FileName()) epochs_[*file] = TheRawDataRecorder().RecordedEpochCount();
-    for (const std::string& text : Screen().Texts()) {  // "0007 (3) Fixed"
-      if (const std::size_t count = text.find(" ("); count == 4)
-        points_.insert(text.substr(0, 4) + text.substr(text.find(") ") + 1));
-    }
+    const std::vector<std::string> texts = Screen().Texts();
+    const auto caption = std::ranges::find_if(texts, [](const auto& text) { return text.starts_with("Log ("); });
+    if (texts.end() - caption > 1 && caption[1] != "--") points_.insert(caption[1]);  // "0007 Fixed"
   }
 
   std::set<std::string> points_;

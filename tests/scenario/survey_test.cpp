@@ -115,7 +115,7 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   EXPECT_LT(rover.FixError(), kTolerance);
   EXPECT_EQ(GetSolutionCopy().baseId, "0321");
   screen.Press(Key::Survey);
-  ASSERT_TRUE(rover.WaitForText("A100 (1)", 10s));
+  ASSERT_TRUE(rover.WaitForText("Log (1)", 10s));
   screen.ExpectTidy("survey-day-session");
 
   rover.Choose({"Stakeout to", "PEG"});
@@ -126,7 +126,7 @@ TEST(SurveyDay, ARoverFixesOnTheBasesOutputLogsAPointAndStakesOutAWaypoint) {
   rover.RunFor(4s);
   screen.ExpectTidy("survey-day-stakeout");
   rover.Choose({"Store"});
-  ASSERT_TRUE(rover.WaitForText("A101 (2)", 10s));
+  ASSERT_TRUE(rover.WaitForText("Log (2)", 10s));
 
   const std::string fileName = TheVectorFile().FileName().value();
   screen.Press(Key::Escape);
@@ -167,7 +167,7 @@ TEST_P(OccupationInMotion, KeepsItsFixAndIsLoggedWhereThePoleStands) {
   rover.Choose({"Start"});
   ASSERT_TRUE(rover.RunUntil([&] { return rover.Time().Now() > begins; }, kDay));
   rover.Screen().Press(Key::Survey);
-  ASSERT_TRUE(rover.WaitForText("0001 (1)", 20s));
+  ASSERT_TRUE(rover.WaitForText("Log (1)", 20s));
 
   const test::OfficeVector point =
       test::ReadVectorFileInTheOffice(rover.PathOf(TheVectorFile().FileName().value())).points.at(0);

@@ -385,6 +385,12 @@ TEST_P(SurveyLayoutTest, Surveys) {
       }
       screen.Press(Key::Survey);
       Check(name + "-logging");
+      if (realTime && names.kind == SurveyKind::Kinematic) {
+        for (int i = 0; i < 1000; ++i) {
+          ASSERT_TRUE(TheVectorFile().LogVectorPoint(MakeSolution(kHere, SolutionIndicator::Autonomous)));
+        }
+        Check("points");
+      }
       screen.Press(Key::Escape);
       Check("close");
       CloseAll();
