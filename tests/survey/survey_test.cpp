@@ -216,7 +216,7 @@ TEST_F(SurveyTest, AnOccupationEndsOnTimeBehindThePages) {
   Stand(2s);
   ASSERT_TRUE(screen.Front<RecordingPage>());
   screen.Press(Key::Survey);
-  screen.ExpectTexts({"Logging Point", "0007 (1)", "0008"});
+  screen.ExpectTexts({"Logging Point", "Log (1)", "0007 Fixed", "0008"});
   EXPECT_NEAR(GetControlPoint("0007").value().mark.value().height, 60 - ComputeAntennaVerticalHeight(), 1e-3);
 
   screen.Press({Key::Escape, Key::Enter});
