@@ -1,5 +1,9 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <poll.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <numeric>
 
 #include "platform/threads/thread.h"
@@ -96,6 +100,26 @@ TEST_F(SerialPortThreads, WritesThatNobodyReadsDoNotHoldUpTheWriter) {
   EXPECT_FALSE(port_.Write(flood));
 }
 
+/// Like a UART, the device reports room only once its queue has nearly emptied.
+TEST_F(SerialPortThreads, AWriteWaitsForAsLongAsTheLineSends) {
+  const Descriptor otherWriter(open(peer_->Path().c_str(), O_WRONLY | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
+  Bytes bytes(4096);
+  for (pollfd room{otherWriter.Get(), POLLOUT, 0}; poll(&room, 1, 20) > 0;) {
+    ASSERT_GT(write(otherWriter.Get(), bytes.data(), bytes.size()), 0);
+  }
+
+  test::uartQueue = 30;
+  const Thread writer("writer", [&](const std::stop_token& stop) { EXPECT_TRUE(port_.Write(AsBytes("!"), stop)); });
+  while (--test::uartQueue > 0) {
+    device_.Advance(1s);
+    EXPECT_FALSE(writer.Wait(40ms));
+  }
+  EXPECT_TRUE(test::Eventually([&] {
+    const std::size_t count = peer_->Read(bytes, 1ms);
+    return count > 0 && bytes[count - 1] == '!';
+  }));
+}
+
 TEST_F(SerialPortThreads, ALineThatStandsStillHoldsUpNeitherAChangeNorTheClosing) {
   const SystemClock sinceStart;
   test::uartQueue = 100;
@@ -121,6 +145,21 @@ TEST_F(SerialPortThreads, WaitsForAPortThatIsRefused) {
   port_.Close();
   EXPECT_TRUE(later.IsConnected());
   EXPECT_EQ(peer_->BaudRate(), 57600);
+}
+
+TEST_F(SerialPortThreads, SaysOnceWhenAReturningDeviceRefusesItsSettings) {
+  peer_.reset();
+  ASSERT_FALSE(port_.Write(AsBytes("lost")));
+  peer_.emplace(device_.PlugIn("GPS2:"));
+  test::uartRefusesSettings = true;
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(port_.IsConnected());
+  EXPECT_FALSE(port_.IsConnected());
+  const std::string errors = testing::internal::GetCapturedStderr();
+  test::uartRefusesSettings = false;
+  EXPECT_THAT(errors, HasSubstr("cannot set up GPS2:"));
+  EXPECT_EQ(std::ranges::count(errors, '\n'), 1);
+  EXPECT_TRUE(port_.IsConnected());
 }
 
 TEST_F(SerialPortThreads, KeepsItsSettingsWhenAChangeFails) {

@@ -4,10 +4,12 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <chrono>
 #include <thread>
 
 using plotvista::test::uartQueue;
+using plotvista::test::uartRefusesSettings;
 
 namespace {
 
@@ -35,6 +37,10 @@ int __wrap_ioctl(int descriptor, unsigned long request, void* argument) {
 }
 
 int __wrap_tcsetattr(int descriptor, int when, const termios* mode) {
+  if (uartRefusesSettings) {
+    errno = EIO;
+    return -1;
+  }
   if (when != TCSANOW) AwaitEmptyQueue();
   return __real_tcsetattr(descriptor, when, mode);
 }

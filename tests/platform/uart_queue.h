@@ -8,4 +8,7 @@ namespace plotvista::test {
 /// pseudo-terminal by itself never says that it has any. As with a real device, closing and `TCSADRAIN` wait for it.
 inline std::atomic<int> uartQueue = 0;
 
+/// Whether every terminal fails to take line settings, as some USB adapters do for a moment.
+inline std::atomic<bool> uartRefusesSettings = false;
+
 }  // namespace plotvista::test

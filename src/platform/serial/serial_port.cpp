@@ -244,7 +244,9 @@ SerialPort::Line SerialPort::Connect() {
     Result<Descriptor> terminal = OpenExclusively(name_, device_);
     if (!terminal) {
       ReportFailureOnce(terminal.Error());
-    } else if (ApplyLineSettings(*terminal, settings_)) {
+    } else if (!ApplyLineSettings(*terminal, settings_)) {
+      ReportFailureOnce(SystemFailure("set up", Describe(name_, device_)));
+    } else {
       line_ = std::make_shared<OpenLine>(std::move(*terminal));
       ++reconnectionCount_;
     }
