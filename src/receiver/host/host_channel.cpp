@@ -16,7 +16,7 @@ constexpr Milliseconds kAcknowledgementTimeout{5200};
 
 std::optional<ReceivedSentence> HostChannel::Receive() {
   while (!stop_.stop_requested()) {
-    std::optional<ReceivedSentence> sentence = assembler_.AssembleSentence(port_.Lines());
+    std::optional<ReceivedSentence> sentence = conversation_.assembler.AssembleSentence(port_.Lines());
     if (!sentence || !sentence->damaged) return sentence;
     AcknowledgeSentence(*sentence);
   }
@@ -25,6 +25,13 @@ std::optional<ReceivedSentence> HostChannel::Receive() {
 
 void HostChannel::AcknowledgeSentence(const ReceivedSentence& sentence) {
   if (handshakeOn_) WriteHostLink(FormatSentence("CSM").Hex(sentence.checksum, 2).Finish());
+}
+
+bool HostChannel::WriteHostLink(std::string_view sentence) {
+  std::string& owed = conversation_.owedReply;
+  if (!owed.empty() && !port_.WriteDataPort(AsBytes(owed), stop_)) return false;
+  owed.clear();
+  return port_.WriteDataPort(AsBytes(sentence), stop_);
 }
 
 bool HostChannel::SendSentenceWithAck(std::string_view sentence) {
@@ -51,8 +58,14 @@ bool HostChannel::WaitChecksumAck(std::uint8_t checksum) {
   return false;
 }
 
-void HostChannel::SendEndReply() { WriteHostLink(FormatSentence("CMD").Text("END").Finish()); }
+void HostChannel::SendReply(std::string_view word) {
+  const std::string reply = FormatSentence("CMD").Text(word).Finish();
+  if (!WriteHostLink(reply)) conversation_.owedReply = reply;
+}
 
-void HostChannel::SendUnableReply() { WriteHostLink(FormatSentence("CMD").Text("UNABLE").Finish()); }
+void HostChannel::SendOwedReply() {
+  std::string& owed = conversation_.owedReply;
+  if (!owed.empty() && port_.WriteDataPortIfIdle(AsBytes(owed))) owed.clear();
+}
 
 }  // namespace plotvista

@@ -22,8 +22,7 @@ constexpr std::size_t kOnOffLetter = 5;
 
 HostReply AcceptedIf(bool done) { return done ? HostReply::Accepted : HostReply::Unable; }
 
-HostReply SendSeries(HostChannel& channel, const std::vector<std::string>& sentences,
-                     HostReply ifBrokenOff = HostReply::None) {
+HostReply SendSeries(HostChannel& channel, const std::vector<std::string>& sentences, HostReply ifBrokenOff) {
   return channel.SendAllWithAck(sentences) ? HostReply::End : ifBrokenOff;
 }
 
@@ -41,12 +40,13 @@ HostReply HandleBaudCommand(const HostChannel& channel, std::string_view command
 }  // namespace
 
 void HostLink::AttachPorts(const DataPorts& ports) {
-  assemblers_.clear();
+  conversations_.clear();
   for (const auto& port : ports) port->DiscardDataPortAll();
 }
 
 void HostLink::ServeDataPort(DataPort& port, const std::stop_token& stop) {
-  HostChannel channel(port, assemblers_[&port], handshakeOn_, stop);
+  HostChannel channel(port, conversations_[&port], handshakeOn_, stop);
+  channel.SendOwedReply();
   while (const std::optional<ReceivedSentence> sentence = channel.Receive()) Dispatch(channel, *sentence);
 }
 
@@ -94,9 +94,11 @@ HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command
   const std::string_view onOff = TextField(command, kOnOffLetter, 1);
   const TrackForm trackForm = argument.starts_with('2') ? TrackForm::WithDate : TrackForm::TimeOnly;
 
-  if (word == "WAY") return SendSeries(channel, BuildWaypointSentences());
+  // A host that acknowledges knows what it has.
+  const HostReply ifBrokenOff = handshakeOn_ ? HostReply::None : HostReply::Unable;
+  if (word == "WAY") return SendSeries(channel, BuildWaypointSentences(), ifBrokenOff);
   if (word == "ROU") return SendSeries(channel, BuildRouteSentences(), HostReply::Unable);
-  if (word == "TRA") return SendSeries(channel, BuildTrackSentences(trackForm));
+  if (word == "TRA") return SendSeries(channel, BuildTrackSentences(trackForm), ifBrokenOff);
   if (word == "FIL") return files_.HandleFileCommand(channel, fields);
   if (word == "DEL") return HandleDeleteCommand(channel, argument.substr(0, kWordLength));
   if (word == "BAU") return HandleBaudCommand(channel, command);

@@ -39,7 +39,7 @@ class HostLink final : public PortService {
   HostReply HandleDeleteCommand(HostChannel& channel, std::string_view what);
 
   const Surroundings surroundings_;
-  std::map<const DataPort*, SentenceAssembler> assemblers_;
+  std::map<const DataPort*, HostConversation> conversations_;
   bool handshakeOn_ = false;
   RouteUpload routeUpload_;
   FileCommands files_;

@@ -100,6 +100,22 @@ TEST_P(SlowLineThreads, AHostThatPausesGetsTheRest) {
   EXPECT_EQ(UpToEnd(carried).size(), kCount + 1);
 }
 
+TEST_P(SlowLineThreads, AHostThatStopsReadingLearnsThatItHasNotAll) {
+  for (int i = 0; i < kCount; ++i) {
+    AddTestWaypoint(Format("W%03d", i), Degrees(0.01 * i, 2));
+    AppendTrackPoint({.position = Degrees(0.01 * i, 2), .time = kStartTime + i});
+  }
+  for (const std::string command : {"WAY", "TRA"}) {
+    Say("$PQVWCMD," + command);
+    const std::string carried = line_.Carry(2s);
+    const Duration end = Time().Now() + 200s;
+    ASSERT_TRUE(AdvanceUntil([&] { return Time().Now() >= end; }, 1s));
+    const Lines sentences = SentencesIn(carried + line_.CarryUntil(WithChecksum(kUnable)));
+    EXPECT_LT(sentences.size(), kCount) << command;
+    EXPECT_EQ(sentences.back(), kUnable) << command;
+  }
+}
+
 TEST_P(SlowLineThreads, NmeaIsWholeAndNew) {
   StartNmeaOutput();
   std::string cutOff;
