@@ -69,9 +69,11 @@ EntryFormat<double> NumberFormat(double lowest, double highest, int decimals) {
     for (const char c : entry.text) entry.entryMask += c == '.' ? 's' : 'n';
     return hasSign ? EntryField{(value < 0 ? '-' : '+') + entry.text, 't' + entry.entryMask} : entry;
   };
-  const auto parse = [=](std::string_view text) {
+  const auto parse = [=](std::string_view text) -> std::optional<double> {
     const std::optional<double> value = ParseNumber<double>(WithoutBlanks(text));
-    return value && *value >= lowest && *value <= highest ? value : std::nullopt;
+    const double halfStep = std::pow(10, -decimals) / 2;  // A limit of 1 m is typed as 3.281 feet, which is more.
+    if (!value || *value < lowest - halfStep || *value > highest + halfStep) return std::nullopt;
+    return std::clamp(*value, lowest, highest);
   };
   return {build, parse, [=] { return FormatText(TextId::EnterNumberBetween, decimals, lowest, decimals, highest); }};
 }

@@ -15,7 +15,7 @@ std::optional<LatLon> ReadEntry(const PositionLines& lines, const CoordinateSyst
   const bool crossesEquator =
       system.format == CoordinateFormat::Utm && system.utmHemisphere != HemisphereOf(entry.position);
   if (entry.IsUnchangedIn(lines) && !crossesEquator) return present;
-  return ParseCoordinateEntry(lines, system);
+  return entry.Read(lines, system);
 }
 
 void TypePosition(const Binding<GeodeticPosition>& shown, const CoordinateSystem& system,

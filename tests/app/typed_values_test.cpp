@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "core/coords/format_table.h"
 #include "core/navigate/clear_memory.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
@@ -31,6 +32,7 @@ std::vector<double> NumbersIn(std::string text) {
 class TypedValues : public testing::Test, public TestApp {
  protected:
   static constexpr LatLon kHere{ToRadians(49.2), ToRadians(9.9)};
+  static constexpr int kTokyoDatum = 70;
 
   TypedValues() {
     WithStoredData([] {
@@ -71,6 +73,21 @@ class TypedValues : public testing::Test, public TestApp {
     BackToThePage();
     const std::vector<std::string> texts = Screen().Texts();
     return {NumbersIn(texts[0]), NumbersIn(texts[1])};
+  }
+
+  /// Types over the location of the first waypoint, or only steps through it.
+  void EditLocation(std::initializer_list<std::string_view> lines) {
+    Open("GOTO");
+    Screen().Press(Key::Enter, 2);
+    ChooseFromMenu(Screen(), "Edit WPT");
+    Screen().Press(Key::Down, 3);
+    Screen().Press(Key::Enter);
+    for (const std::string_view line : lines) {
+      Screen().Type(line);
+      Screen().Press(Key::Enter);
+    }
+    Screen().TapText("Save");
+    BackToThePage();
   }
 
   /// Marks a waypoint and types its location, and perhaps its elevation, over the present ones.
@@ -240,22 +257,55 @@ TEST_F(TypedValues, AProjectedWaypointLiesAtTheTypedDistanceAndBearing) {
 TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
   const LatLon kansas = Degrees(39.0123456789, -98.0123456789);
   const int slot = AddTestWaypoint("KANSAS", kansas);
-  for (const CoordinateFormat format :
-       {CoordinateFormat::Swiss, CoordinateFormat::Osgb, CoordinateFormat::French, CoordinateFormat::Mgrs}) {
+  for (const CoordinateFormat format : {CoordinateFormat::LatLon, CoordinateFormat::Swiss, CoordinateFormat::Osgb,
+                                        CoordinateFormat::French, CoordinateFormat::Mgrs}) {
     WriteSettings(setting::PrimaryCoordFormat, format);
-    Open("GOTO");
-    Screen().Press(Key::Enter, 2);
-    ChooseFromMenu(Screen(), "Edit WPT");
-    Screen().Press(Key::Down, 3);
-    Screen().Press(Key::Enter, 3);
-    Screen().TapText("Save");
-    BackToThePage();
-    EXPECT_LT(MetresApart(GetWaypoint(slot)->position, kansas), 1e-4) << static_cast<int>(format);
+    WriteSettings(setting::PrimaryDatum, FindFormat(format)->ownDatum.value_or(kTokyoDatum));
+    EditLocation({"", ""});
+    EXPECT_EQ(GetWaypoint(slot)->position, kansas) << static_cast<int>(format);
+    EXPECT_EQ(GetWaypoint(slot)->altitude, 0);
   }
 }
 
+TEST_F(TypedValues, ALatitudeIsTypedWithoutRoundingTheLongitude) {
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::DegMin2);
+  const int slot = AddTestWaypoint("PEG", Degrees(49.2, 9.912345678));
+  EditLocation({"4830.25", ""});
+  EXPECT_NEAR(ToDegrees(GetWaypoint(slot)->position.latitude), 48 + 30.25 / 60, 1e-9);
+  EXPECT_EQ(GetWaypoint(slot)->position.longitude, ToRadians(9.912345678));
+}
+
+TEST_F(TypedValues, AnEastingIsTypedWithItsZoneAsMapsPrintIt) {
+  const struct {
+    CoordinateFormat format;
+    std::string_view easting, northing;
+    std::string proj;
+  } cases[] = {
+      {CoordinateFormat::Finnish, "3390117.336", "6672241.5N", "+lon_0=27 +x_0=3500000"},
+      {CoordinateFormat::German, "3565563.25E", "5450079", "+lon_0=9 +x_0=3500000"},
+      {CoordinateFormat::German, "3 565563.25", "5450079", "+lon_0=9 +x_0=3500000"},
+  };
+  WriteSettings(setting::PrimaryGermanZone, 1);
+  for (const auto& [format, easting, northing, proj] : cases) {
+    WriteSettings(setting::PrimaryCoordFormat, format);
+    const Rows judged = ProjectWithProj("+proj=tmerc " + proj, kWgs84Ellipsoid, {Mark(easting, northing).position});
+    EXPECT_NEAR(judged[0][0], easting[1] == ' ' ? 3565563.25 : std::stod(std::string(easting)), 0.002);
+    EXPECT_NEAR(judged[0][1], std::stod(std::string(northing)), 0.002);
+  }
+}
+
+TEST_F(TypedValues, ALimitCanBeTypedInFeet) {
+  WriteSettings(setting::AltitudeUnit, AltitudeUnit::Feet);
+  Open("Base Station", {"Antenna"});
+  Enter("SHMP Offset", {"-3.282"});
+  Screen().ExpectTexts({"-3.281"});
+  Screen().Press({Key::Enter, Key::Escape});
+  Enter("SHMP Offset", {"-3.281"});
+  EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaShmpOffset), -1);
+}
+
 TEST_F(TypedValues, TheSearchShowsAWaypointWhereItsEditorDoes) {
-  WriteSettings(setting::PrimaryDatum, 70);  // Tokyo
+  WriteSettings(setting::PrimaryDatum, kTokyoDatum);
   const int slot = AddTestWaypoint("FUJI", {});
   PutWaypoint({.name = "FUJI", .position = Degrees(35.3606, 138.7274), .altitude = 3800}, slot);
   Open("GOTO");

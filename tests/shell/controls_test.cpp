@@ -74,7 +74,7 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
   const EntryField height{"-00012.345m", "tnnnnnsnnns"}, antenna{"02.345", "nnsnnn"}, count{"120", "nnn"},
       latitude{"45\f30'20.5N", "mnsknsknsnt"}, square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"},
       easting{"E    -111.319", "snnnnnnnnsnnn", true}, time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"},
-      gaussKrueger{"3000000.000E", "snnnnnnsnnns"};
+      gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
   const struct {
     EntryField entry;
     std::string_view keys;  ///< With "<" for Backspace
@@ -97,18 +97,23 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {count, "7", "  7"},
       {count, "1.5", ""},
       {count, "1234", ""},
+      {count, "1O5", ""},
       {latitude, "7S", " 7\f00'00.0S"},
       {latitude, "7", " 7\f00'00.0N"},
       {latitude, "S", "45\f30'20.5S"},
       {latitude, "335212", "33\f52'12.0N"},
+      {latitude, "335", ""},
+      {latitude, "33521S", ""},
       {latitude, "45.5", ""},
       {latitude, "95", ""},
       {square, "12345 6789.5", "12345.000 06789.500"},
       {square, "1234567890", ""},
+      {square, "12345.67890", ""},
       {easting, "", "E    -111.319"},
       {easting, "1", "E       1.000"},
       {easting, "-222638.98", "E -222638.980"},
       {easting, "+5", "E       5.000"},
+      {easting, "E 5", "E       5.000"},
       {time, "439PM", ""},
       {time, "0439PM", " 4:39PM"},
       {time, "4:39pm", " 4:39PM"},
@@ -117,7 +122,11 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {date, "5 jul", " 5 JUL 06"},
       {date, "05JXN", ""},
       {date, "0512", ""},
-      {gaussKrueger, "390117.336", "3390117.336E"},
+      {gaussKrueger, "390117.336", "3 390117.336E"},
+      {gaussKrueger, "3390117.336", "3 390117.336E"},
+      {gaussKrueger, "3 390117E", "3 390117.000E"},
+      {gaussKrueger, "4390117", ""},
+      {gaussKrueger, "390117W", ""},
   };
   for (const auto& [entry, keys, expected] : cases) {
     MaskedText text(entry);
@@ -135,7 +144,7 @@ TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
 
   screen.Press(Key::Enter);
   EXPECT_TRUE(TheDesktop().InputPanel().SipShown());
-  screen.Type("01x3");
+  screen.Type("013");
   screen.Press(Key::Up);
   EXPECT_EQ(field.GetText(), "013.10");
   screen.ExpectTidy("shell-masked-field");

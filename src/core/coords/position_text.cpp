@@ -60,6 +60,14 @@ bool CoordinateEntry::IsUnchangedIn(const PositionLines& typed) const {
   return std::ranges::equal(lines, typed, &EntryField::IsUnchangedIn);
 }
 
+std::optional<LatLon> CoordinateEntry::Read(const PositionLines& typed, const CoordinateSystem& system) const {
+  std::optional<LatLon> read = ParseCoordinateEntry(typed, system);
+  if (!read || system.format != CoordinateFormat::LatLon) return read;
+  if (lines[0].IsUnchangedIn(typed[0])) read->latitude = position.latitude;
+  if (lines[1].IsUnchangedIn(typed[1])) read->longitude = position.longitude;
+  return read;
+}
+
 std::optional<LatLon> ParseCoordinateEntry(const PositionLines& lines, const CoordinateSystem& system) {
   const FormatDescription* description = FindFormat(system.format);
   return description != nullptr ? description->notation->parse(lines, system) : std::nullopt;

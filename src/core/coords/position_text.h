@@ -22,6 +22,10 @@ struct CoordinateEntry {
 
   /// Whether the user has only stepped through the lines. The position asked for then stands.
   bool IsUnchangedIn(const PositionLines& typed) const;
+
+  /// As `ParseCoordinateEntry`, but a latitude or longitude that was only stepped through keeps the digits beyond those
+  /// shown.
+  std::optional<LatLon> Read(const PositionLines& typed, const CoordinateSystem& system) const;
 };
 
 /// Nothing when the system's format does not exist.

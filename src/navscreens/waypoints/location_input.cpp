@@ -70,7 +70,7 @@ std::optional<LatLon> LocationInput::ReadEntry() {
   const PositionLines lines{fields_[0]->GetText(), fields_[1]->GetText()};
   if (entry_->IsUnchangedIn(lines)) return position_;
   if (system_.format == CoordinateFormat::Utm) system_.utmHemisphere = AskHemisphere(entry_->position);
-  return ParseCoordinateEntry(lines, system_);
+  return entry_->Read(lines, system_);
 }
 
 void LocationInput::Draw(Painter& painter) {

@@ -37,8 +37,15 @@ bool ConfirmReplacing(int slot, std::string_view name) {
          (!IsWaypointOnAnyWay(slot) || AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention));
 }
 
+/// On WGS84. What was not edited stays as it is stored: the way to the display's datum and back would round it.
+GeodeticPosition PositionOf(const PendingWaypoint& waypoint) {
+  const std::optional<WaypointRecord> stored = waypoint.slot ? GetWaypoint(*waypoint.slot) : std::nullopt;
+  const GeodeticPosition before = stored ? GeodeticPosition{stored->position, stored->altitude} : GeodeticPosition();
+  return stored && ToDisplayDatum(before) == waypoint.position ? before : FromDisplayDatum(waypoint.position);
+}
+
 WaypointRecord MakeRecord(const PendingWaypoint& waypoint) {
-  const GeodeticPosition wgs84 = FromDisplayDatum(waypoint.position);
+  const GeodeticPosition wgs84 = PositionOf(waypoint);
   return {.name = waypoint.name,
           .symbol = waypoint.icon,
           .position = wgs84.latLon,

@@ -139,17 +139,29 @@ void MaskedText::EditByHand() {
 
 void MaskedText::Type(char character) {
   if (typed_.empty()) beforeTyping_ = now_;
-  typed_ += character;
-  const char capital = ToUpper(character);
-  if (now_.fits && !Take(capital) && (!IsUpper(capital) || Cursor().mask == kMonth)) now_.fits = false;
+  typed_ += ToUpper(character);
+  Retype();
 }
 
 void MaskedText::Erase() {
   if (typed_.empty()) return MoveCursor(-1);
-  const std::string kept = typed_.substr(0, typed_.size() - 1);
-  typed_.clear();
+  typed_.pop_back();
+  Retype();
+}
+
+/// The fixed text before a number may be typed with it: "3390117" where the grid's "3" stands before the field.
+void MaskedText::Retype() {
+  TakeAll(typed_);
+  const std::string_view fixed = Trim(std::string_view(now_.text).substr(0, units_.empty() ? 0 : units_.front().start));
+  if (IsAsTyped() || now_.inPlace || fixed.empty() || !typed_.starts_with(fixed)) return;
+  const State asWritten = now_;
+  TakeAll(TrimLeft(std::string_view(typed_).substr(fixed.size())));
+  if (!IsAsTyped()) now_ = asWritten;
+}
+
+void MaskedText::TakeAll(std::string_view typed) {
   now_ = beforeTyping_;
-  for (const char character : kept) Type(character);
+  now_.fits = std::ranges::all_of(typed, [this](char character) { return Take(character); });
 }
 
 void MaskedText::GoTo(int position) {
@@ -161,16 +173,20 @@ void MaskedText::GoTo(int position) {
 
 void MaskedText::GoOn() {
   const Unit unit = Cursor();
+  const int end = unit.start + unit.length;
   now_.atEnd = now_.cursor + 1 == std::ssize(units_);
-  GoTo(unit.start + unit.length);
-  if (now_.atEnd || !IsDigitPosition(Cursor().start)) now_.ranOverPoint = false;
+  GoTo(end);
+  if (Cursor().start != end) now_.markTyped = false;
 }
 
 bool MaskedText::Take(char character) {
   const Unit unit = Cursor();
-  if (unit.length == 0 || now_.atEnd) return false;
+  if (unit.length == 0) return false;
+  if (now_.atEnd) {
+    return IsSeparator(unit.start + unit.length, character) || (unit.mask == kHalfOfDay && character == 'M');
+  }
   if (now_.typedCharacters == 0 && !IsDigit(character) && IsSeparator(unit.start - 1, character)) {
-    now_.pointTyped |= character == '.';
+    now_.markTyped = true;
     return true;  // All before it has been typed, so the cursor has passed it.
   }
   if (unit.mask == kToggle) return TakeOnToggle(character);
@@ -191,13 +207,16 @@ bool MaskedText::TakeDigit(char digit) {
   const Digits digits = DigitsAround(position);
   if (now_.inPlace || digits.areDecimals) {
     if (!Allows(position, digit)) return false;
-    if (!now_.inPlace && !now_.pointTyped) now_.ranOverPoint = true;
+    now_.unfinished = !now_.inPlace && !now_.markTyped && IsDigitPosition(position + 1);
     now_.text[position] = digit;
     GoOn();
     return true;
   }
 
-  if (now_.typedCharacters == 0) ClearNumber(digits.start);
+  if (now_.typedCharacters == 0) {
+    ClearNumber(digits.start);
+    now_.unfinished = !now_.markTyped && IsDigitPosition(digits.start - 2);
+  }
   const std::string shifted = now_.text.substr(digits.start + 1, digits.length - 1) + digit;
   for (int i = 0; i < digits.length; ++i) {
     if (!Allows(digits.start + i, shifted[i])) return false;
@@ -206,7 +225,10 @@ bool MaskedText::TakeDigit(char digit) {
   const int typed = now_.typedCharacters + 1;
   GoTo(digits.End() - 1);
   now_.typedCharacters = typed;
-  if (typed == digits.length) GoOn();
+  if (typed == digits.length) {
+    now_.unfinished = false;
+    GoOn();
+  }
   return true;
 }
 
@@ -219,7 +241,6 @@ void MaskedText::ClearNumber(int start) {
   for (int position = start; IsDigitPosition(position) || goesOn(position); ++position) {
     if (IsDigitPosition(position)) now_.text[position] = '0';
   }
-  now_.pointTyped = false;
 }
 
 bool MaskedText::TakeBesideDigits(char character) {
@@ -231,19 +252,20 @@ bool MaskedText::TakeBesideDigits(char character) {
   if (IsSeparator(digits.End(), character) && digits.End() + 1 < std::ssize(now_.text)) {
     if (isPoint && now_.typedCharacters == 0) ClearNumber(digits.start);
     GoTo(digits.End());
-    now_.pointTyped = isPoint;
+    now_.markTyped = true;
     return true;
   }
 
   return TakeBehindNumbers(character, now_.typedCharacters == 0 && !digits.areDecimals ? digits.start : digits.End());
 }
 
-/// "177W" and "5PM"
+/// "177W" and "5PM", and the fixed "E" behind an easting
 bool MaskedText::TakeBehindNumbers(char character, int position) {
   const State before = now_;
   while (position < std::ssize(mask_) && (UnitLength(mask_[position]) == 0 || IsDigitPosition(position))) ++position;
   GoTo(position);
-  if (position < std::ssize(mask_) && Take(character)) return true;
+  now_.atEnd = position == std::ssize(mask_);
+  if (Take(character)) return true;
   now_ = before;
   return false;
 }

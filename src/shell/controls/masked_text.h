@@ -36,12 +36,11 @@ class MaskedText {
 
   /// Steps the unit under the cursor through what its mask allows: up (1) or down (-1), round and round.
   void Cycle(int direction);
-  /// A letter that the mask does not allow is passed over.
   void Type(char character);
   /// Takes back the character typed last; without one the cursor moves back.
   void Erase();
   /// False while the text is not what has been typed, because some of that did not fit.
-  bool IsAsTyped() const { return now_.fits && !now_.ranOverPoint; }
+  bool IsAsTyped() const { return now_.fits && !now_.unfinished; }
 
   /// A number is edited with its leading zeros, and shown without them.
   void ShowLeadingZeros();
@@ -51,12 +50,12 @@ class MaskedText {
   struct State {
     std::string text;
     int cursor = 0;
-    int typedCharacters = 0;    ///< Of the whole number or the month under the cursor
-    bool signChosen = false;    ///< By stepping it
-    bool inPlace = false;       ///< The cursor has been moved
-    bool atEnd = false;         ///< The last unit has been typed
-    bool pointTyped = false;    ///< Of the number under the cursor
-    bool ranOverPoint = false;  ///< Digits went on beyond a point that was not typed, and have not filled the text yet
+    int typedCharacters = 0;  ///< Of the whole number or the month under the cursor
+    bool signChosen = false;  ///< By stepping it
+    bool inPlace = false;     ///< The cursor has been moved
+    bool atEnd = false;       ///< The last unit has been typed
+    bool markTyped = false;   ///< The point or other separator before the digits under the cursor
+    bool unfinished = false;  ///< Digits went on beyond a mark that was not typed, and do not fill the next place yet
     bool fits = true;
   };
 
@@ -81,6 +80,8 @@ class MaskedText {
   void GoTo(int position);
   /// With what follows within it: decimals, or minutes and seconds.
   void ClearNumber(int start);
+  void Retype();
+  void TakeAll(std::string_view typed);
   bool Take(char character);
   bool TakeDigit(char digit);
   bool TakeSign(char sign);
