@@ -84,13 +84,13 @@ bool PositionView::UpdatePositionView(bool cursorActive) {
   const std::optional<FixRecord> fix = GetCurrentFix();
   const std::optional<VelocityRecord> velocity = GetVelocityRecord();
   const bool located = fix && fix->mode != FixMode::NoPosition;
-  const bool fresh = located && IsFresh(*fix);
-  const double course = velocity ? ToDegrees(velocity->course) : 0;
+  const std::optional<double> course =
+      located && velocity && IsFresh(*fix) ? std::optional(ToDegrees(velocity->course)) : std::nullopt;
   if (located) position_ = {fix->position, fix->height};
 
-  ProposeRotation(fresh && velocity ? std::optional(course) : std::nullopt, forced);
+  ProposeRotation(course, forced);
   const bool turned = TakeAcceptedRotation(located);
-  marker_ = fresh ? DirectionSymbol(MarkerAngle(course)) : kNoDirectionMarker;
+  marker_ = course ? DirectionSymbol(MarkerAngle(*course)) : kNoDirectionMarker;
   UpdateLookAhead(located ? velocity : std::nullopt);
   return turned;
 }

@@ -9,7 +9,11 @@ namespace plotvista {
 
 void ClearPositionAvailable() {
   const Lock lock = LockGlobalData();
-  if (!HasStatus(Status::SimulatorRunning)) ClearStatus(Status::PositionAvailable);
+  if (HasStatus(Status::SimulatorRunning)) return;
+  ClearStatus(Status::PositionAvailable);
+  // The last speed, and the arrival time that it gave, would go on looking like the present ones.
+  InvalidateVelocity();
+  InvalidateNavigationData();
 }
 
 void ReportNoPosition(WeekTime gps) {
