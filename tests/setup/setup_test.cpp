@@ -166,6 +166,11 @@ TEST_F(SetupTest, TheSimulatorsHeadingIsTypedAsThePagesShowIt) {
   screen.ExpectTexts({"Heading Invalid"});
 }
 
+TEST_F(SetupTest, NmeaOutputSaysWhenItHasNoPort) {
+  Choose({"NMEA output", "NMEA output"});
+  screen.ExpectTexts({"Cannot open", "COM port"});
+}
+
 TEST_F(SetupTest, StorageNeedsACardAndClearingNeedsAYes) {
   WriteSettings(setting::DataVolume, DataVolume::Internal);
   Choose({"Storage", "SD Card"});

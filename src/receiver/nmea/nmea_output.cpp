@@ -96,7 +96,9 @@ NmeaOutputMode NmeaOutput::OpenNmeaOutputPort() const {
 }
 
 bool NmeaOutput::IsWaitingForPort() const {
-  return mode_ == NmeaOutputMode::SeparatePort && !TheNmeaComPort().IsConnected();
+  if (mode_ != NmeaOutputMode::LinkPort) return mode_ != NmeaOutputMode::Off && !TheNmeaComPort().IsConnected();
+  const std::shared_ptr<DataPort> port = ports_.LinkPort();
+  return !port || !port->IsConnected();
 }
 
 void NmeaOutput::SwitchOff() {

@@ -30,7 +30,7 @@ class NmeaOutput final : public Singleton<NmeaOutput>, public Runnable {
   NmeaOutputMode Mode() const { return mode_; }
   /// Starts, moves or ends the output as the settings say. A port that it cannot have switches the setting off.
   void ApplySettings();
-  /// Whether the separate port's device is away, refused or in use. The output starts once it is to be had.
+  /// Whether the port's device is away, refused or in use. The output starts once it is to be had.
   bool IsWaitingForPort() const;
   /// No output, and the separate port free, until the next `ApplySettings`.
   void SwitchOff();
