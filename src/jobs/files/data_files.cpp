@@ -100,8 +100,12 @@ bool DeleteDataFile(std::string_view name, Volume volume) {
   return true;
 }
 
-void DeleteAllDataFiles(Volume volume) {
-  for (const FileListEntry& file : ListDataFiles(volume, Companions::With)) DeleteUnlessInUse(file.name, volume);
+bool DeleteAllDataFiles(Volume volume) {
+  bool deleted = true;
+  for (const FileListEntry& file : ListDataFiles(volume, Companions::With)) {
+    deleted &= DeleteUnlessInUse(file.name, volume);
+  }
+  return deleted;
 }
 
 std::vector<FileListEntry> AllFilesToCopy() { return ListDataFiles(Volume::Internal, Companions::With); }

@@ -27,8 +27,8 @@ std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
 /// A job takes its waypoints along, and its raw data up to the first missing number. False, with nothing deleted, also
 /// for a file in use: the open job, a file being recorded or an open map.
 bool DeleteDataFile(std::string_view name, Volume volume);
-/// Leaves what is in use or cannot be deleted.
-void DeleteAllDataFiles(Volume volume);
+/// False when something is left, as it is in use or cannot be deleted.
+bool DeleteAllDataFiles(Volume volume);
 
 // Copying goes from the internal memory to the card.
 

@@ -105,8 +105,9 @@ void FileManagerScreen::Delete() {
 
 void FileManagerScreen::DeleteAll() {
   if (!AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
-  DeleteAllDataFiles(volume_);
+  const bool deleted = DeleteAllDataFiles(volume_);
   FillList(0);
+  if (!deleted) ShowError(TextId::CannotDeleteFile);
 }
 
 void FileManagerScreen::ChooseWhatToCopy() {
