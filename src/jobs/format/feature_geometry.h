@@ -50,6 +50,7 @@ class FeatureGeometry {
   /// These work on the last part.
   void AddVertex(JobVertex vertex);
   void MoveLastVertex(JobVertex vertex);
+  void RemoveLastVertex() { parts_.back().vertices.pop_back(); }
   void SetMeasures(double length, double area);
 
   /// One record for each part.

@@ -148,6 +148,8 @@ struct PointOffsetRecord {
   double bearing = 0;  ///< Degrees.
   double horizontal = 0;
   double vertical = 0;
+
+  bool operator==(const PointOffsetRecord&) const = default;
 };
 
 struct LineOffsetRecord {
@@ -155,6 +157,8 @@ struct LineOffsetRecord {
   std::int16_t side = -1;  ///< 1 for right, -1 for left.
   double horizontal = 0;
   double vertical = 0;
+
+  bool operator==(const LineOffsetRecord&) const = default;
 };
 
 /// Longitude and negated latitude in units of 1e-5 degree, about 1.1 m.

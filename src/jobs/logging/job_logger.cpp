@@ -1,6 +1,8 @@
 #include "jobs/logging/job_logger.h"
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 #include <tuple>
 
 #include "core/alarms/alarms.h"
@@ -40,18 +42,42 @@ OccupationRecord OccupationSince(WeekTime start) {
           .interval = static_cast<std::int16_t>(interval)};
 }
 
-void Measure(FeatureGeometry& geometry, LengthAreaAccumulator& accumulator, LatLon position) {
-  if (geometry.Parts().size() == 1 && geometry.LastPart().vertices.size() == 1) {
-    accumulator.Begin(position);
-  } else {
-    accumulator.Add(position);
+/// The parts that make up one outline with the last.
+std::span<const FeatureGeometry::Part> LastOutline(const FeatureGeometry& geometry) {
+  const std::span parts(geometry.Parts());
+  std::size_t first = parts.size() - 1;
+  const auto continues = [&parts](std::size_t part) {
+    const std::vector<JobVertex>&vertices = parts[part].vertices, &before = parts[part - 1].vertices;
+    return !vertices.empty() && !before.empty() && vertices.front() == before.back();
+  };
+  while (first > 0 && continues(first)) --first;
+  return parts.subspan(first);
+}
+
+/// Goes over what the feature has, to go on from there. The outline of an area is opened for that.
+LengthAreaAccumulator RetraceOutline(FeatureGeometry& geometry) {
+  // Two vertices of a step can be rounded apart by half a unit each, north and east.
+  constexpr double kMostRoundingOfStep = 1.6;
+  LengthAreaAccumulator walk;
+  double rounding = 0;
+  const std::span<const FeatureGeometry::Part> outline = LastOutline(geometry);
+  for (const FeatureGeometry::Part& part : outline) {
+    for (const JobVertex vertex : part.vertices) walk.Add(ToLatLon(vertex));
+    rounding += kMostRoundingOfStep * static_cast<double>(part.vertices.size());
   }
-  geometry.SetMeasures(accumulator.Length(), accumulator.Area());
+  const FeatureGeometry::Part& last = outline.back();
+  // What was measured from the fixes is more exact, but a file from elsewhere may hold anything.
+  if (std::abs(walk.Length() - last.length) <= rounding) walk.SetFigures(last.length, last.area);
+  if (geometry.GetKind() == FeatureShape::Area && last.vertices.size() > 1 &&
+      last.vertices.back() == outline.front().vertices.front()) {
+    walk.RemoveLast();
+    geometry.RemoveLastVertex();
+  }
+  return walk;
 }
 
 void CloseArea(FeatureGeometry& geometry, LengthAreaAccumulator& accumulator) {
-  const std::vector<JobVertex>& firstPart = geometry.Parts().front().vertices;
-  if (!firstPart.empty()) geometry.AddVertex(firstPart.front());
+  geometry.AddVertex(LastOutline(geometry).front().vertices.front());
   accumulator.Close();
   geometry.SetMeasures(accumulator.Length(), accumulator.Area());
 }
@@ -68,7 +94,6 @@ bool JobLogger::StartFeature(int typeIndex, bool nested) {
   const FeatureType& type = job_.types[typeIndex];
   const FeatureIndexEntry& feature = job_.features.Append(typeIndex);
   TakeIntoSlot(feature, DefaultValues(type.attributes));
-  if (type.HasVertices()) Slot().accumulator.emplace();
   backFromNested_ = false;
   newFeatureCurrent_ = type.shape != FeatureShape::Grid;
   repeatPossible_ |= newFeatureCurrent_;
@@ -118,6 +143,7 @@ bool JobLogger::StartLogging() {
   LoggingSlot& slot = Slot();
   slot.start = GetGpsTimeFloat();
   slot.fixLogged = false;
+  slot.vertexAdded = false;
   slot.logging = true;
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix) return true;
@@ -125,8 +151,7 @@ bool JobLogger::StartLogging() {
 
   // While the receiver stands still each fix replaces the last vertex, so this period needs one of its own.
   if (GetStationarySince() && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
-    ExtendOutline(slot, *feature->geometry, ToJobVertex(fix->position));
-    if (slot.accumulator) Measure(*feature->geometry, *slot.accumulator, fix->position);
+    ExtendOutline(slot, *feature->geometry, fix->position);
   }
   return true;
 }
@@ -164,18 +189,23 @@ void JobLogger::LogFix() {
 void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
   std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
   if (!geometry) return;
-  if (geometry->GetKind() == FeatureShape::Point || GetStationarySince()) {
+  if (geometry->GetKind() == FeatureShape::Point) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
+  } else if (GetStationarySince() && slot.vertexAdded) {
+    geometry->MoveLastVertex(ToJobVertex(fix.position));
+    slot.accumulator->RemoveLast();
+    slot.accumulator->Add(fix.position);
+    geometry->SetMeasures(slot.accumulator->Length(), slot.accumulator->Area());
   } else {
-    ExtendOutline(slot, *geometry, ToJobVertex(fix.position));
+    ExtendOutline(slot, *geometry, fix.position);
   }
-  if (slot.accumulator) Measure(*geometry, *slot.accumulator, fix.position);
 
   const BeeperMode beeper = ReadSettings(setting::BeeperMode);
   if (beeper == BeeperMode::Alarms || beeper == BeeperMode::KeysAndAlarms) Beep();
 }
 
-void JobLogger::ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex) {
+void JobLogger::ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position) {
+  if (!slot.accumulator) slot.accumulator = RetraceOutline(geometry);
   // A part that came from the file was charged for the vertices that it had, not for the room of a whole part.
   if (slot.resumed) job_.jobMemoryCount += job_memory::kVertex;
   if (const FeatureGeometry::Part& last = geometry.LastPart(); last.vertices.size() + 1 >= kVerticesPerPart) {
@@ -183,7 +213,10 @@ void JobLogger::ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry
         ChargeForPart(geometry.GetKind()) + (geometry.Parts().size() == 1 ? job_memory::kMultiPart : 0);
     geometry.AddPart({{last.vertices.back()}, last.length, last.area});
   }
-  geometry.AddVertex(vertex);
+  geometry.AddVertex(ToJobVertex(position));
+  slot.accumulator->Add(position);
+  geometry.SetMeasures(slot.accumulator->Length(), slot.accumulator->Area());
+  slot.vertexAdded = true;
 }
 
 void JobLogger::PauseLogging() {
@@ -192,14 +225,21 @@ void JobLogger::PauseLogging() {
   if (!slot.logging) return;
   slot.logging = false;
   file_.stream->Write(OccupationSince(slot.start));
-  const auto writeOffset = [this](const auto& offset) {
-    if (offset.horizontal != 0 || offset.vertical != 0) file_.stream->Write(offset);
+  WriteOffsets();
+}
+
+void JobLogger::WriteOffsets() {
+  LoggingSlot& slot = Slot();
+  const auto write = [this, &slot](const auto& offset) {
+    // That there is none is worth a record only when the user says so.
+    if (slot.offsetsEntered || offset.horizontal != 0 || offset.vertical != 0) file_.stream->Write(offset);
   };
   if (job_.TypeOf(*Current()).HasVertices()) {
-    writeOffset(slot.offsets.line);
+    write(slot.offsets.line);
   } else {
-    writeOffset(slot.offsets.point);
+    write(slot.offsets.point);
   }
+  slot.offsetsEntered = false;
 }
 
 bool JobLogger::EndFeature() {
@@ -214,6 +254,7 @@ void JobLogger::FinishFeature() {
   PauseLogging();
 
   LoggingSlot& slot = Slot();
+  if (slot.offsetsEntered) WriteOffsets();  // When logging had already paused.
   if (feature->geometry && feature->geometry->GetKind() == FeatureShape::Area && slot.accumulator) {
     CloseArea(*feature->geometry, *slot.accumulator);
   }

@@ -20,6 +20,8 @@ class JobLogger {
   struct Offsets {
     PointOffsetRecord point;
     LineOffsetRecord line;
+
+    bool operator==(const Offsets&) const = default;
   };
 
   JobLogger(JobContainer& job, JobFile& file, JobSurroundings& surroundings)
@@ -27,8 +29,7 @@ class JobLogger {
 
   /// These two need the file open for appending, and first end a feature that is current at their level.
   bool StartFeature(int typeIndex, bool nested = false);
-  /// Vertices added now change neither the feature's length nor its area, and an area is not closed again. Refused
-  /// after a failed write, when the file may not have the feature's values yet.
+  /// Refused after a failed write, when the file may not have the feature's values yet.
   bool ResumeFeature(FeatureId id);
 
   /// Without a valid fix at this moment, a new feature gets no vertices in this period.
@@ -78,11 +79,13 @@ class JobLogger {
     std::optional<FeatureId> feature;
     bool logging = false;
     bool fixLogged = false;
+    bool vertexAdded = false;  ///< Since logging last started, as `fixLogged`.
     bool resumed = false;
     WeekTime start;
     Offsets offsets;
+    bool offsetsEntered = false;  ///< Since they were last written.
     AttributeValues values;
-    std::optional<LengthAreaAccumulator> accumulator;
+    std::optional<LengthAreaAccumulator> accumulator;  ///< Once the feature has got a vertex.
   };
 
   LoggingSlot& Slot() { return slots_[level_]; }
@@ -95,9 +98,10 @@ class JobLogger {
   void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
   void AddVertex(LoggingSlot& slot, const FixRecord& fix);
-  void ExtendOutline(const LoggingSlot& slot, FeatureGeometry& geometry, JobVertex vertex);
+  void ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position);
   /// Ends the current feature, whose records are then still to be flushed.
   void FinishFeature();
+  void WriteOffsets();
 
   JobContainer& job_;
   JobFile& file_;

@@ -67,6 +67,7 @@ JobLogger::Offsets JobLogger::GetCurrentOffsetRecord() const { return Slot().off
 
 void JobLogger::SetCurrentOffsetRecord(const Offsets& offsets) {
   const Lock lock = LockGlobalData();
+  Slot().offsetsEntered |= offsets != Slot().offsets;
   Slot().offsets = offsets;
 }
 

@@ -25,26 +25,30 @@ struct Step {
 
 }  // namespace
 
-void LengthAreaAccumulator::Begin(LatLon position) {
-  first_ = last_ = position;
-  lowestLatitude_ = highestLatitude_ = position.latitude;
-}
-
 void LengthAreaAccumulator::Add(LatLon position) {
-  if (!first_) return;
-  const Step step(last_, position);
-  last_ = position;
-  length_ += step.Metres();
-  areaSum_ += step.AreaToEquator();
-  lowestLatitude_ = std::min(lowestLatitude_, position.latitude);
-  highestLatitude_ = std::max(highestLatitude_, position.latitude);
-  area_ = (areaSum_ + Step(position, *first_).AreaToEquator()) * std::cos((highestLatitude_ + lowestLatitude_) / 2) *
-          kMeanEarthRadius * kMeanEarthRadius;
+  beforeLast_ = walk_;
+  if (!walk_.first) {
+    walk_ = {
+        .first = position, .last = position, .lowestLatitude = position.latitude, .highestLatitude = position.latitude};
+    return;
+  }
+  const Step step(walk_.last, position);
+  walk_.last = position;
+  walk_.length += step.Metres();
+  walk_.areaSum += step.AreaToEquator();
+  walk_.lowestLatitude = std::min(walk_.lowestLatitude, position.latitude);
+  walk_.highestLatitude = std::max(walk_.highestLatitude, position.latitude);
+  walk_.area = (walk_.areaSum + Step(position, *walk_.first).AreaToEquator()) *
+               std::cos((walk_.highestLatitude + walk_.lowestLatitude) / 2) * kMeanEarthRadius * kMeanEarthRadius;
 }
 
 void LengthAreaAccumulator::Close() {
-  if (first_) Add(*first_);
-  first_.reset();
+  if (walk_.first) Add(*walk_.first);
+}
+
+void LengthAreaAccumulator::SetFigures(double length, double area) {
+  lengthCorrection_ = length - walk_.length;
+  areaCorrection_ = area - walk_.area;
 }
 
 }  // namespace plotvista

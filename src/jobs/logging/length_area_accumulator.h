@@ -11,26 +11,35 @@ namespace plotvista {
 /// latitude. Against WGS84 either can be off by more than 0.5 %.
 class LengthAreaAccumulator {
  public:
-  /// Makes `position` the start of the walk.
-  void Begin(LatLon position);
-  /// Ignored before `Begin` and after `Close`.
   void Add(LatLon position);
+  /// Only once after each `Add`.
+  void RemoveLast() { walk_ = beforeLast_; }
   /// Walks back to the start.
   void Close();
 
+  /// Goes on from figures that are better than those of the positions so far.
+  void SetFigures(double length, double area);
+
   /// Metres.
-  double Length() const { return length_; }
+  double Length() const { return walk_.length + lengthCorrection_; }
   /// Square metres, as if closed now; positive when walked clockwise.
-  double Area() const { return area_; }
+  double Area() const { return walk_.area + areaCorrection_; }
 
  private:
-  std::optional<LatLon> first_;
-  LatLon last_;
-  double lowestLatitude_ = 0;
-  double highestLatitude_ = 0;
-  double areaSum_ = 0;  ///< Square radians between the walk and the equator.
-  double length_ = 0;
-  double area_ = 0;
+  struct Walk {
+    std::optional<LatLon> first;
+    LatLon last;
+    double lowestLatitude = 0;
+    double highestLatitude = 0;
+    double areaSum = 0;  ///< Square radians between the walk and the equator.
+    double length = 0;
+    double area = 0;
+  };
+
+  Walk walk_;
+  Walk beforeLast_;
+  double lengthCorrection_ = 0;
+  double areaCorrection_ = 0;
 };
 
 }  // namespace plotvista

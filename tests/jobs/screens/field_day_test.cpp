@@ -88,6 +88,18 @@ class FieldDayTest : public JobAppTest {
     Button("Done");
   }
 
+  /// From the job's map page and back to it.
+  void ExtendFeatureAt(std::pair<int, int> place, std::initializer_list<std::pair<int, int>> walk,
+                       std::initializer_list<std::string_view> figures) {
+    PointAt(place.first, place.second);
+    Screen().Press(Key::Enter);
+    Button("Edit");
+    Button("Log");
+    for (const auto& [north, east] : walk) WalkTo(north, east);
+    Screen().ExpectTexts(figures);
+    Button("Done");
+  }
+
   /// "Soil dpth", two points by two, 40 m apart. The first is being logged then.
   void PlanAGrid() {
     Row("Soil dpth");
@@ -169,6 +181,52 @@ TEST_F(FieldDayTest, AJobIsLoggedRestartedEditedAndAddedTo) {
   EXPECT_THAT(features[4].vertices, ElementsAre(VertexAt(5, 5)));
   EXPECT_EQ(features[5].values, light.values);
   EXPECT_THAT(features[5].vertices, ElementsAre(VertexAt(6, 9)));
+}
+
+TEST_F(FieldDayTest, ARoadAndAParkThatAreExtendedGetNewFigures) {
+  WalkTo(0, 0);
+  NewJob();
+  LogRoadWithALight();
+  LogPark();
+  Screen().Press(Key::NextPage);
+  ExtendFeatureAt({25, 20}, {{100, 80}, {100, 120}}, {"Length: 0.170 km"});
+  ExtendFeatureAt({-20, 50}, {{-60, -30}, {-20, -30}}, {"Perimeter: 0.210 km"});
+  Menu("Close Job");
+
+  const std::vector<OfficeFeature> features = InTheOffice();
+  const OfficeFeature &road = features[0], &park = features[2];
+  EXPECT_THAT(road.length, DoubleNear(170, 1));
+  EXPECT_THAT(park.vertices, ElementsAre(VertexAt(-20, 0), VertexAt(-20, 50), VertexAt(-60, 50), VertexAt(-60, 0),
+                                         VertexAt(-60, -30), VertexAt(-20, -30), VertexAt(-20, 0)));
+  EXPECT_THAT(park.length, DoubleNear(240, 1));
+  EXPECT_THAT(park.area, DoubleNear(3200, 50));
+}
+
+TEST_F(FieldDayTest, AnOffsetThatIsEnteredAfterLoggingIsStored) {
+  WalkTo(0, 0);
+  NewJob();
+  Row("Road");
+  WalkTo(10, 0);
+  Option("Pause Road");
+  Option("Offset");
+  Screen().Press({Key::Down});
+  FillIn({"003000"});
+  Button("OK");
+  Button("Done");
+  LogStreetLight();
+  Screen().Press(Key::NextPage);
+  PointAt(0, -30);
+  Screen().Press(Key::Enter);
+  Button("Edit");
+  Menu("Offset");
+  FillIn({"0900", "004000"});
+  Button("OK");
+  Button("Done");
+  Menu("Close Job");
+
+  const std::vector<OfficeFeature> features = InTheOffice();
+  EXPECT_THAT(features[0].offsets, ElementsAre(ElementsAre(-1, 3, 0)));
+  EXPECT_THAT(features[1].offsets, ElementsAre(ElementsAre(45.5, 2.5, -1.25), ElementsAre(90, 4, 0)));
 }
 
 TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
@@ -333,6 +391,8 @@ TEST_F(FieldDayTest, APostProcessingJobRecordsRawDataThatCannotBeDeletedMeanwhil
   Menu("File Manager");
   Screen().Press({Key::Right, Key::Enter});
   Button("Yes");
+  Screen().ExpectTexts({"delete file"});
+  Screen().Press(Key::Enter);
   EXPECT_THAT(Screen().ListRows(), testing::UnorderedElementsAre("+JOB1.QPJ", "+" + rawFile));
   Screen().Press(Key::Escape);
   Button("Done");
