@@ -7,6 +7,7 @@
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "core/text/number_parse.h"
+#include "platform/failure_log.h"
 #include "receiver/host/receiver_commands.h"
 #include "receiver/host/receiver_queries.h"
 #include "receiver/host/track_sentences.h"
@@ -48,6 +49,14 @@ void HostLink::ServeDataPort(DataPort& port, const std::stop_token& stop) {
   HostChannel channel(port, conversations_[&port], handshakeOn_, stop);
   channel.SendOwedReply();
   while (const std::optional<ReceivedSentence> sentence = channel.Receive()) Dispatch(channel, *sentence);
+  SaveUploads();
+}
+
+void HostLink::SaveUploads() {
+  constexpr std::chrono::seconds kPause{2};
+  if (!unsavedSince_ || TheClock().Now() - *unsavedSince_ < kPause) return;
+  unsavedSince_.reset();
+  if (const Result<void> saved = SaveMemoryFile(); !saved) ReportFailure(saved.Error());
 }
 
 void HostLink::Dispatch(HostChannel& channel, const ReceivedSentence& sentence) {
@@ -79,6 +88,7 @@ void HostLink::HandleTransferSentence(HostChannel& channel, const ReceivedSenten
 }
 
 HostReply HostLink::HandleUpload(std::string_view code, std::string_view fields) {
+  unsavedSince_ = TheClock().Now();
   if (code == "WPL") return AcceptedIf(ParseWaypointSentence(fields));
   if (code == "RTE") return AcceptedIf(routeUpload_.ParseRouteSentence(fields));
   if (code == "TRK") return AcceptedIf(ParseTrackSentence(fields));

@@ -2,9 +2,11 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string_view>
 #include <vector>
 
+#include "platform/time/clock.h"
 #include "receiver/host/file_commands.h"
 #include "receiver/host/host_channel.h"
 #include "receiver/host/route_sentences.h"
@@ -35,6 +37,8 @@ class HostLink final : public PortService {
   void Dispatch(HostChannel& channel, const ReceivedSentence& sentence);
   void HandleTransferSentence(HostChannel& channel, const ReceivedSentence& sentence);
   HostReply HandleUpload(std::string_view code, std::string_view fields);
+  /// Once the host has paused.
+  void SaveUploads();
   HostReply HandleCommand(HostChannel& channel, std::string_view command);
   HostReply HandleDeleteCommand(HostChannel& channel, std::string_view what);
 
@@ -42,6 +46,7 @@ class HostLink final : public PortService {
   std::map<const DataPort*, HostConversation> conversations_;
   bool handshakeOn_ = false;
   RouteUpload routeUpload_;
+  std::optional<Duration> unsavedSince_;  ///< The time of the last upload.
   FileCommands files_;
 };
 
