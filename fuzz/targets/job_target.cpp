@@ -5,12 +5,12 @@
 #include "fuzz/targets/pieces.h"
 #include "fuzz/targets/running_unit.h"
 #include "fuzz/targets/targets.h"
+#include "jobs/files/job_waypoints.h"
 #include "jobs/format/built_in_libraries.h"
 #include "jobs/format/job_reader.h"
 #include "jobs/format/job_record_codec.h"
 #include "jobs/logging/job_store.h"
 #include "receiver/host/route_sentences.h"
-#include "receiver/host/waypoint_sentences.h"
 
 namespace plotvista::fuzz {
 namespace {
@@ -102,11 +102,7 @@ bool Read(ByteSpan input) {
 struct Surroundings final : JobSurroundings {
   void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
   void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
-  void ImportWaypoint(std::string_view fields) override { ParseWaypointSentence(fields); }
-  void ImportRoute(std::string_view fields) override { routes.ParseRouteSentence(fields); }
   double AntennaVerticalHeight() const override { return 2; }
-
-  RouteUpload routes;
 };
 
 std::vector<Bytes> MakeFilesSeeds() {
@@ -152,6 +148,8 @@ bool ReadFiles(ByteSpan input) {
   Surroundings surroundings;
   JobStore store(surroundings);
   if (store.OpenJob("OLD.QPJ") != JobOutcome::Opened) return false;
+  const JobWaypoints fromOffice = JobWaypoints::Read("OLD", Volume::Internal).value();
+  fromOffice.Take(!fromOffice.NewsOfStoredOnes().empty());
   const bool appendable = store.ReopenForAppend();
   if (appendable) WorkOn(*store.Job());
   if (store.NewJob("NEW", "OLD.QPJ", JobMode::RealTime) != JobOutcome::Opened) std::abort();

@@ -2,6 +2,7 @@
 
 #include "core/navigate/clear_memory.h"
 #include "jobs/register_jobs.h"
+#include "jobs/screens/job_choice_screens.h"
 #include "kit/system_message.h"
 #include "mapview/screens/map_page.h"
 #include "navscreens/pages/register_pages.h"
@@ -153,7 +154,8 @@ void Application::ReopenJob() {
   const std::string fileName = ReadSettings(setting::JobToReopen);
   if (fileName.empty()) return;
   WriteSettings(setting::JobToReopen, "");
-  if (jobs_.OpenJob(fileName) != JobOutcome::Opened) ReportFailure({"cannot open the job " + fileName});
+  if (jobs_.OpenJob(fileName) != JobOutcome::Opened) return ReportFailure({"cannot open the job " + fileName});
+  desktop_.Post(TakeJobWaypoints);  // It may have to ask, on top of the first page.
 }
 
 /// While all that they use is still there, and before the stores that they may change are saved.

@@ -2,8 +2,6 @@
 
 #include "core/store/settings.h"
 #include "jobs/logging/job_surroundings.h"
-#include "receiver/host/route_sentences.h"
-#include "receiver/host/waypoint_sentences.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "surveydata/antenna.h"
@@ -11,7 +9,7 @@
 
 namespace plotvista {
 
-/// Gives the open job the raw-data recorder, the host link's readers of sentences and the antenna's height.
+/// Gives the open job the raw-data recorder and the antenna's height.
 class JobServices final : public JobSurroundings {
  public:
   // The recorder raises an alarm of its own when it cannot make its file.
@@ -23,14 +21,7 @@ class JobServices final : public JobSurroundings {
     if (!goesOn) TheRawDataRecorder().StopRawDataSession();
   }
 
-  // A line that is refused leaves the job and the other lines usable.
-  void ImportWaypoint(std::string_view fields) override { ParseWaypointSentence(fields); }
-  void ImportRoute(std::string_view fields) override { routes_.ParseRouteSentence(fields); }
-
   double AntennaVerticalHeight() const override { return ComputeAntennaVerticalHeight(); }
-
- private:
-  RouteUpload routes_;
 };
 
 }  // namespace plotvista

@@ -16,11 +16,6 @@ namespace plotvista {
 namespace {
 
 constexpr int kLastJobNumber = 99999;
-constexpr std::size_t kLongestWaypointLine = 127;
-
-std::string FileNameOf(std::string_view jobName, std::string_view extension) {
-  return std::string(jobName.substr(0, kLongestJobName)).append(extension);
-}
 
 std::optional<LoadedJob> LoadFromFile(std::string_view fileName, Volume volume) {
   const Result<Bytes> bytes = VolumeFolder(volume).Read(fileName);
@@ -89,7 +84,6 @@ JobOutcome JobStore::OpenJob(std::string_view fileName) {
   if (!loaded) return JobOutcome::CannotRead;
   Adopt(BaseNameOf(fileName), std::move(loaded->container),
         {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});
-  ImportJobWaypoints();
   return JobOutcome::Opened;
 }
 
@@ -98,16 +92,6 @@ void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file
   job_ = std::make_unique<ActiveJob>(std::string(name), std::move(container), std::move(file), surroundings_);
   UpdateLoggingMemoryLowAlarm(false);
   UpdateLoggingMemoryFullAlarm(false);
-}
-
-void JobStore::ImportJobWaypoints() {
-  constexpr std::string_view kWaypoint = "$PQVWWPL,", kRoute = "$PQVWRTE,";
-  Result<File> file = OpenFileOnVolume(FileNameOf(job_->name, kJobWaypointsExtension), job_->file.volume);
-  if (!file) return;
-  while (const std::optional<std::string> line = file->ReadTextLine(kLongestWaypointLine)) {
-    if (line->starts_with(kWaypoint)) surroundings_.ImportWaypoint(line->substr(kWaypoint.size()));
-    if (line->starts_with(kRoute)) surroundings_.ImportRoute(line->substr(kRoute.size()));
-  }
 }
 
 bool JobStore::ReopenForAppend() {
@@ -143,7 +127,9 @@ void JobStore::LogFix() {
   if (job_) job_->logger.LogFix();
 }
 
-std::string JobFileNameOf(std::string_view jobName) { return FileNameOf(jobName, kJobExtension); }
+std::string JobFileNameOf(std::string_view jobName, std::string_view extension) {
+  return std::string(jobName.substr(0, kLongestJobName)).append(extension);
+}
 
 std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(0, fileName.find('.')); }
 

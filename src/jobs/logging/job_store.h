@@ -57,7 +57,7 @@ class JobStore : public Singleton<JobStore> {
 
   /// A job with the feature types of a library, ready for logging. It replaces a file of the same name.
   JobOutcome NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode);
-  /// Also reads the waypoint file beside it. Logging needs `ReopenForAppend` first.
+  /// Logging needs `ReopenForAppend` first.
   JobOutcome OpenJob(std::string_view fileName);
   /// True also when the file is open already.
   bool ReopenForAppend();
@@ -69,7 +69,6 @@ class JobStore : public Singleton<JobStore> {
 
  private:
   void Adopt(std::string_view name, JobContainer container, JobFile file);
-  void ImportJobWaypoints();
 
   JobSurroundings& surroundings_;
   std::unique_ptr<ActiveJob> job_;
@@ -79,7 +78,7 @@ class JobStore : public Singleton<JobStore> {
 inline ActiveJob& TheOpenJob() { return *JobStore::Instance().Job(); }
 
 /// "ROADS.QPJ" for the job "ROADS": at most 8 characters of the name.
-std::string JobFileNameOf(std::string_view jobName);
+std::string JobFileNameOf(std::string_view jobName, std::string_view extension = kJobExtension);
 
 /// The file name up to its first dot.
 std::string_view BaseNameOf(std::string_view fileName);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 namespace plotvista {
 
 /// What the open job needs of the rest of the program. Main thread only.
@@ -13,10 +11,6 @@ class JobSurroundings {
   /// and a recording that others need goes on.
   virtual void StartRawDataSession() = 0;
   virtual void StopRawDataSession() = 0;
-
-  /// The fields of a "$PQVWWPL," or "$PQVWRTE," line of the job's waypoint file.
-  virtual void ImportWaypoint(std::string_view fields) = 0;
-  virtual void ImportRoute(std::string_view fields) = 0;
 
   /// Metres from the mark up to the external antenna. Asked with the global data lock held.
   virtual double AntennaVerticalHeight() const = 0;

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/store/memory_file.h"
 #include "core/store/storage_volume.h"
 #include "jobs/files/data_files.h"
+#include "jobs/files/job_waypoints.h"
 #include "jobs/format/built_in_libraries.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
@@ -106,8 +108,28 @@ void OpenJob(const std::string& fileName) {
     return ShowError(FormatText(TextId::CannotOpenFile, fileName));
   }
   JobContainer& job = store.Job()->container;
-  if (job.mode != JobMode::Library) return ShowFirstFeatureScreen(job);
-  TheDesktop().Add<JobModeScreen>([&job](JobMode mode) { job.mode = mode; });
+  if (job.mode != JobMode::Library) {
+    ShowFirstFeatureScreen(job);
+  } else {
+    TheDesktop().Add<JobModeScreen>([&job](JobMode mode) { job.mode = mode; });
+  }
+  TakeJobWaypoints();
+}
+
+bool AskToReplace(const std::vector<WaypointName>& waypoints) {
+  std::string names(waypoints.front().View());
+  if (waypoints.size() > 1) names += ", ...";
+  return AskQuestion(names.append(Text(TextId::AskReplaceExisting)), TextId::Waypoints);
+}
+
+void ReportOutcome(JobWaypoints::Outcome outcome, const std::string& fileName) {
+  using enum JobWaypoints::Outcome;
+  switch (outcome) {
+    case Complete: return;
+    case Errors: return ShowError(FormatText(TextId::CannotOpenFile, fileName));
+    case RoutesFull: return ShowError(TextId::RouteMemoryFull);
+    case WaypointsFull: return ShowError(TextId::WaypointMemoryFull);
+  }
 }
 
 }  // namespace
@@ -120,6 +142,18 @@ void StartNewJob() {
 void ChooseJobToOpen() {
   CloseOpenJob();
   TheDesktop().Add<JobFileScreen>(TextId::OpenJob, kJobExtension, OpenJob);
+}
+
+void TakeJobWaypoints() {
+  const ActiveJob* const job = JobStore::Instance().Job();
+  const auto waypoints = job ? JobWaypoints::Read(job->name, job->file.volume) : std::nullopt;
+  if (!waypoints) return;
+  const std::vector<WaypointName> news = waypoints->NewsOfStoredOnes();
+  const bool replace = !news.empty() && AskToReplace(news);
+  const JobWaypoints::Outcome outcome = waypoints->Take(replace);
+  if (!SaveMemoryFile()) return ShowError(TextId::CouldNotBeSaved);
+  if (outcome <= JobWaypoints::Outcome::Errors) waypoints->MarkAsTaken();
+  ReportOutcome(outcome, waypoints->FileName());
 }
 
 }  // namespace plotvista

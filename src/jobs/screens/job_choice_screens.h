@@ -9,4 +9,7 @@ void StartNewJob();
 /// Lists the jobs of the storage volume. One that has a detail map of its name is opened with it, by a restart.
 void ChooseJobToOpen();
 
+/// Takes the waypoints that the office has sent along with the open job. To be called after it has been opened.
+void TakeJobWaypoints();
+
 }  // namespace plotvista

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "core/editing/route_editing.h"
 #include "core/store/route_store.h"
 #include "core/store/waypoint_icons.h"
 #include "core/store/waypoint_store.h"
@@ -47,6 +48,13 @@ bool IsPossibleLeg(std::optional<int> from, int to) {
          ComputeDistanceBearing(GetWaypoint(*from)->position, GetWaypoint(to)->position).length > kShortestRouteLeg;
 }
 
+bool IsRouteThrough(const RoutePoints& points) {
+  for (int route = 0; route < kRouteCount; ++route) {
+    if (GetRoutePoints(route) == points) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::vector<std::string> BuildRouteSentences() {
@@ -84,7 +92,7 @@ bool RouteUpload::TakeSentence(std::string_view fields) {
   if (route < 0 || route >= kRouteCount || (type.starts_with(kMessageType) && total <= 1)) return false;
 
   if (number == 1) {
-    ClearRoute(route);
+    if (taken_ == Taken::Replace) ClearRoute(route);
     series_ = Series{.route = route};
   }
   const bool inSeries = series_ && series_->route == route;
@@ -117,15 +125,21 @@ bool RouteUpload::TakePoints(SentenceFields& names) {
 /// A series without a leg leaves the route empty, and is no failure.
 bool RouteUpload::Commit() {
   const Series series = *std::exchange(series_, std::nullopt);
-  std::vector<RoutePointRef> points;
+  RoutePoints points;
   for (const std::string& name : series.points) {
     const std::optional<int> slot = FindWaypointByName(name);
     if (!slot) return false;
     points.push_back({*slot});
   }
   if (points.size() < 2) return true;
-  // The user may have taken the emptied route meanwhile.
-  return !GetRoute(series.route) && BuildRoute(series.route, points) && SetRouteCurrentPoint(series.route, 0);
+  if (taken_ != Taken::Replace && IsRouteThrough(points)) return true;
+  std::optional<int> route = series.route;
+  if (GetRoute(*route)) {
+    if (taken_ == Taken::Skip) return true;
+    // With `Replace`, the user has taken the emptied route meanwhile.
+    route = taken_ == Taken::Move ? FindFreeRoute() : std::nullopt;
+  }
+  return route && BuildRoute(*route, points) && SetRouteCurrentPoint(*route, 0);
 }
 
 }  // namespace plotvista

@@ -21,8 +21,18 @@ bool DeleteRouteByIndex(std::string_view fields);
 /// Receives routes from one source, a host or a file, one after the other. Their waypoints must exist.
 class RouteUpload {
  public:
-  /// The first sentence of a series empties the route and the last puts it in use. False for a sentence out of turn,
-  /// an unknown waypoint or an impossible leg; the series is then given up.
+  /// What becomes of a route whose number is in use.
+  enum class Taken {
+    Replace,  ///< It takes the number, from its first sentence on.
+    Skip,     ///< It is left out.
+    Move,     ///< It gets a free number.
+  };
+
+  /// Except with `Replace`, a route that the unit has already is left out too.
+  explicit RouteUpload(Taken taken = Taken::Replace) : taken_(taken) {}
+
+  /// The last sentence of a series puts the route in use. False for a sentence out of turn, an unknown waypoint or an
+  /// impossible leg, and when there is no free number; the series is then given up.
   bool ParseRouteSentence(std::string_view fields);
 
  private:
@@ -37,6 +47,7 @@ class RouteUpload {
   bool TakePoints(SentenceFields& names);
   bool Commit();
 
+  Taken taken_;
   std::optional<Series> series_;
   std::string lastContinuation_;  ///< which a host sends again when it has missed the acknowledgement
 };

@@ -6,6 +6,7 @@
 #include "base/measures.h"
 #include "base/text.h"
 #include "core/editing/route_editing.h"
+#include "core/navigate/navigation.h"
 #include "core/store/waypoint_icons.h"
 #include "core/store/waypoint_store.h"
 #include "core/text/number_parse.h"
@@ -34,7 +35,7 @@ std::string FormatWaypointSentence(const WaypointRecord& waypoint, std::string_v
 
 WaypointName ScanName(std::string_view field) { return TrimWaypointName(ScanText(field, WaypointName::kCapacity)); }
 
-WaypointName StoredForm(const WaypointName& name) {
+WaypointName StoredName(const WaypointName& name) {
   return name.size() < kSiteIdLength ? WaypointName(NormalizeSiteId(name)) : name;
 }
 
@@ -42,19 +43,6 @@ WaypointName StoredForm(const WaypointName& name) {
 std::optional<int> FindUserWaypoint(std::string_view name) {
   const std::optional<int> slot = FindWaypointByName(name);
   return slot && *slot < kUserWaypointCount ? slot : std::nullopt;
-}
-
-bool StoreWaypoint(const WaypointRecord& waypoint, std::string_view longName) {
-  const Lock lock = LockGlobalData();
-  std::optional<int> slot = FindUserWaypoint(waypoint.name);
-  if (slot) {
-    PutWaypoint(waypoint, *slot);
-    RebuildWholeRoutesUsingWaypoint(*slot);
-  } else {
-    slot = AddWaypoint(waypoint);
-  }
-  if (slot && !longName.empty()) SetWaypointLongName(*slot, longName);
-  return slot.has_value();
 }
 
 }  // namespace
@@ -70,24 +58,54 @@ std::vector<std::string> BuildWaypointSentences() {
   return sentences;
 }
 
-bool ParseWaypointSentence(std::string_view fields) {
+std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields) {
   SentenceFields scanner(fields);
   const std::optional<LatLon> position = ScanPosition(scanner);
   double altitude = ParseLeadingNumber(scanner.NextNmeaField());
   if (scanner.NextNmeaField().starts_with('F')) altitude *= kMetresPerFoot;
   const WaypointName name = ScanName(scanner.NextNmeaField());
-  if (scanner.AtEnd() || name.View().starts_with(' ')) return false;
+  if (scanner.AtEnd() || name.View().starts_with(' ')) return std::nullopt;
   const std::string longName = ScanText(scanner.NextNmeaField(), WaypointLongName::kCapacity);
   const int symbol = FindWaypointIconByCode(scanner.NextNmeaField());
 
-  if (!position || std::abs(position->latitude) > kHalfPi || std::abs(position->longitude) >= kPi) return false;
-  if (altitude <= kLowestAltitude || altitude >= kHighestAltitude) return false;
-  return StoreWaypoint({.name = StoredForm(name),
-                        .symbol = symbol,
-                        .position = *position,
-                        .altitude = static_cast<float>(altitude),
-                        .timeStamp = ToTimeStamp(GetGpsTime())},
-                       longName);
+  if (!position || std::abs(position->latitude) > kHalfPi || std::abs(position->longitude) >= kPi) return std::nullopt;
+  if (altitude <= kLowestAltitude || altitude >= kHighestAltitude) return std::nullopt;
+  return SentWaypoint{{.name = StoredName(name),
+                       .symbol = symbol,
+                       .position = *position,
+                       .altitude = static_cast<float>(altitude),
+                       .timeStamp = ToTimeStamp(GetGpsTime())},
+                      longName};
+}
+
+StoredForm CompareWithStored(const SentWaypoint& waypoint) {
+  const Lock lock = LockGlobalData();
+  const std::optional<int> slot = FindUserWaypoint(waypoint.record.name);
+  if (!slot) return StoredForm::None;
+  const std::string longName(GetWaypointLongName(*slot).value_or(""));
+  const bool same = FormatWaypointSentence(*GetWaypoint(*slot), longName) ==
+                    FormatWaypointSentence(waypoint.record, waypoint.longName.empty() ? longName : waypoint.longName);
+  return same ? StoredForm::Same : StoredForm::Other;
+}
+
+bool StoreSentWaypoint(const SentWaypoint& waypoint) {
+  const Lock lock = LockGlobalData();
+  std::optional<int> slot = FindUserWaypoint(waypoint.record.name);
+  if (slot) {
+    const bool moved = GetWaypoint(*slot)->position != waypoint.record.position;
+    PutWaypoint(waypoint.record, *slot);
+    if (moved && (GetWaypointUse(*slot) & kUsedByGoTo)) RestartGoTo();
+    RebuildWholeRoutesUsingWaypoint(*slot);
+  } else {
+    slot = AddWaypoint(waypoint.record);
+  }
+  if (slot && !waypoint.longName.empty()) SetWaypointLongName(*slot, waypoint.longName);
+  return slot.has_value();
+}
+
+bool ParseWaypointSentence(std::string_view fields) {
+  const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(fields);
+  return waypoint && StoreSentWaypoint(*waypoint);
 }
 
 bool DeleteWaypointByName(std::string_view fields) {
@@ -99,7 +117,7 @@ bool DeleteWaypointByName(std::string_view fields) {
 std::optional<int> FindUploadedWaypoint(std::string_view nameField) {
   const WaypointName name = ScanName(nameField);
   const std::optional<int> slot = FindUserWaypoint(name);
-  return slot ? slot : FindUserWaypoint(StoredForm(name));
+  return slot ? slot : FindUserWaypoint(StoredName(name));
 }
 
 }  // namespace plotvista

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/store/waypoint_record.h"
+
 // Waypoints as "$PQVWWPL" sentences: position on WGS84, ellipsoidal height, name, long name and icon. `fields` is what
 // follows the first comma, with or without a checksum. Any thread may call these.
 
@@ -13,8 +15,22 @@ namespace plotvista {
 /// One for each of the user's waypoints, in the order of their slots.
 std::vector<std::string> BuildWaypointSentences();
 
-/// Adds the waypoint, or replaces the one of that name. A name of fewer than four characters becomes a site ID.
-/// False, with nothing changed, for a value out of range and when the table is full.
+struct SentWaypoint {
+  WaypointRecord record;
+  std::string longName;  ///< Empty to leave it as it is.
+};
+
+/// Nothing for a value out of range. A name of fewer than four characters becomes a site ID.
+std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields);
+
+/// How the unit's waypoint of the same name compares, as far as a sentence can tell.
+enum class StoredForm { None, Same, Other };
+StoredForm CompareWithStored(const SentWaypoint& waypoint);
+
+/// Adds the waypoint, or replaces the one of that name. False, with nothing changed, when the table is full.
+bool StoreSentWaypoint(const SentWaypoint& waypoint);
+
+/// Both in one. False, with nothing changed, when either refuses.
 bool ParseWaypointSentence(std::string_view fields);
 
 /// False when there is no such waypoint, and when a route or the navigation uses it.

@@ -192,12 +192,10 @@ TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
   EXPECT_EQ(ReadSettings(setting::TrackMode), track);
   EXPECT_FALSE(surroundings_.recordingRawData);
 
-  WriteText(PathOf("longjobn.qpw"), "$PQVWWPL,a\n$GPGGA,b\n$PQVWRTE,c");
   ASSERT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::Opened);
-  EXPECT_THAT(surroundings_.imported, testing::ElementsAre("a\n", "c"));
   std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
   EXPECT_FALSE(store_.ReopenForAppend());
-  EXPECT_EQ(store_.OpenJob("longjobn.qpw"), JobOutcome::CannotRead);
+  EXPECT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::CannotRead);
   EXPECT_EQ(NextFreeJobName(), "JOB2");
 }
 

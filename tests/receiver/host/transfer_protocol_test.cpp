@@ -4,6 +4,7 @@
 
 #include "base/angles.h"
 #include "base/text.h"
+#include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
 #include "core/store/memory_file.h"
 #include "core/store/route_store.h"
@@ -104,6 +105,14 @@ TEST_F(HostLinkThreads, WaypointsRoutesAndTrackMakeTheRoundTrip) {
     EXPECT_NEAR(trackAfter[i].height, track[i].height, 0.5);
     EXPECT_NEAR(trackAfter[i].time - track[i].time, 0, 0.005);
   }
+}
+
+TEST_F(HostLinkThreads, UploadsAreSavedOnceTheHostPauses) {
+  Ask("$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,,a");
+  Advance(std::chrono::seconds(3));
+  EXPECT_TRUE(Eventually([this] {
+    return exists(PathOf("MEMORY.DAT")) && ReadText(PathOf("MEMORY.DAT")).find("GATE") != std::string::npos;
+  }));
 }
 
 TEST_F(HostLinkThreads, TakesAFullTableInOneBurstAndRefusesOneMore) {
@@ -320,6 +329,13 @@ TEST_F(UploadSentences, ARouteFollowsItsWaypointsToTheirNewPlaces) {
     EXPECT_FLOAT_EQ(stored.leg.length, now.length) << leg;
     EXPECT_FLOAT_EQ(stored.leg.initialCourse, now.initialCourse) << leg;
   }
+}
+
+TEST_F(UploadSentences, AGoToFollowsItsWaypointToItsNewPlace) {
+  DeliverFix(Degrees(49, 2));
+  ASSERT_TRUE(GoToWaypoint(AddTestWaypoint("PEG1", Degrees(49.1, 2))));
+  EXPECT_TRUE(ParseWaypointSentence("4854.000,N,00200.000,E,0,M,PEG1,,a"));
+  EXPECT_FLOAT_EQ(GetGoToLeg()->leg.length, ComputeDistanceBearing(Degrees(49, 2), Degrees(48.9, 2)).length);
 }
 
 TEST_F(UploadSentences, ARouteIsTakenWholeOrNotAtAll) {

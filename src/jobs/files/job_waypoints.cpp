@@ -1,0 +1,74 @@
+#include "jobs/files/job_waypoints.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "base/checksums.h"
+#include "base/text.h"
+#include "core/store/route_store.h"
+#include "jobs/logging/job_store.h"
+#include "platform/registry.h"
+#include "receiver/host/route_sentences.h"
+#include "receiver/host/waypoint_sentences.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::string_view kWaypoint = "$PQVWWPL,";
+constexpr std::string_view kRoute = "$PQVWRTE,";
+
+/// Has the fingerprint of each file that was taken.
+constexpr std::string_view kTakenKey = R"(\Software\Korvane\JobWaypoints)";
+
+}  // namespace
+
+std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume volume) {
+  std::string fileName = JobFileNameOf(jobName, kJobWaypointsExtension);
+  const Result<Bytes> file = VolumeFolder(volume).Read(fileName);
+  if (!file) return std::nullopt;
+  return JobWaypoints(std::move(fileName), std::string(AsText(*file)));
+}
+
+JobWaypoints::JobWaypoints(std::string fileName, std::string text)
+    : fileName_(std::move(fileName)), text_(std::move(text)), fingerprint_(Format("%06X", Crc24q(AsBytes(text_)))) {}
+
+bool JobWaypoints::WereTaken() const { return ReadRegistryString(kTakenKey, fileName_, "") == fingerprint_; }
+
+std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
+  std::vector<WaypointName> names;
+  if (WereTaken()) return names;
+  for (const std::string_view line : Split(text_, '\n')) {
+    if (!line.starts_with(kWaypoint)) continue;
+    const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(line.substr(kWaypoint.size()));
+    if (waypoint && CompareWithStored(*waypoint) == StoredForm::Other) names.push_back(waypoint->record.name);
+  }
+  return names;
+}
+
+JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
+  // A route that has been changed since it was taken is the user's.
+  RouteUpload routes(WereTaken() ? RouteUpload::Taken::Skip : RouteUpload::Taken::Move);
+  Outcome outcome = Outcome::Complete;
+  const auto note = [&outcome](Outcome failure) { outcome = std::max(outcome, failure); };
+  for (const std::string_view line : Split(text_, '\n')) {
+    if (line.starts_with(kWaypoint)) {
+      const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(line.substr(kWaypoint.size()));
+      if (!waypoint) {
+        note(Outcome::Errors);
+      } else if (const StoredForm stored = CompareWithStored(*waypoint);
+                 stored == StoredForm::None || (stored == StoredForm::Other && replaceWaypoints)) {
+        if (!StoreSentWaypoint(*waypoint)) note(Outcome::WaypointsFull);
+      }
+    } else if (line.starts_with(kRoute) && !routes.ParseRouteSentence(line.substr(kRoute.size()))) {
+      note(FindFreeRoute() ? Outcome::Errors : Outcome::RoutesFull);
+    }
+  }
+  return outcome;
+}
+
+void JobWaypoints::MarkAsTaken() const {
+  // Otherwise the user is only asked again.
+  std::ignore = Registry::Instance().Write(kTakenKey, fileName_, fingerprint_);
+}
+
+}  // namespace plotvista

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/store/waypoint_record.h"
+#include "platform/files/volumes.h"
+
+namespace plotvista {
+
+/// The waypoints and routes that the office sends along with a job, in a file beside it. They are added to the unit's
+/// own each time the job is opened, and replace none of them without being told to.
+class JobWaypoints {
+ public:
+  /// Nothing when the job has no such file.
+  static std::optional<JobWaypoints> Read(std::string_view jobName, Volume volume);
+
+  const std::string& FileName() const { return fileName_; }
+
+  /// Those that the unit has too, but not as they are here. None once the file has been taken, until it changes.
+  std::vector<WaypointName> NewsOfStoredOnes() const;
+
+  /// The worst that happened. What there is no room for and lines with errors are left out.
+  enum class Outcome { Complete, Errors, RoutesFull, WaypointsFull };
+  Outcome Take(bool replaceWaypoints) const;
+
+  /// Once what was taken is saved.
+  void MarkAsTaken() const;
+
+ private:
+  JobWaypoints(std::string fileName, std::string text);
+
+  bool WereTaken() const;
+
+  std::string fileName_;
+  std::string text_;
+  std::string fingerprint_;
+};
+
+}  // namespace plotvista

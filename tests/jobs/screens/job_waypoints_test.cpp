@@ -1,0 +1,109 @@
+// What the office sends along with a job arrives, and never costs the user's own waypoints and routes.
+
+#include "base/text.h"
+#include "core/editing/route_editing.h"
+#include "core/store/route_store.h"
+#include "core/store/waypoint_store.h"
+#include "tests/jobs/screens/job_app_fixture.h"
+
+namespace plotvista::test {
+namespace {
+
+class JobWaypointsTest : public JobAppTest {
+ protected:
+  JobWaypointsTest() {
+    NewJob();
+    Menu("Close Job");
+    SendFromTheOffice("4912.000");
+  }
+
+  void SendFromTheOffice(const std::string& latitudeOfGate) {
+    WriteText(PathOf("JOB1.QPW"), "$PQVWWPL," + latitudeOfGate +
+                                      ",N,00954.000,E,0000100,M,GATE,,a\r\n"
+                                      "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,POST,,a\r\n"
+                                      "$PQVWRTE,1,1,c,1,GATE,a,POST,a\r\n");
+  }
+
+  void OpenAndCloseJob() {
+    OpenJob();
+    Screen().ExpectTexts({"New Feature"});
+    Screen().Press(Key::NextPage);
+    Menu("Close Job");
+  }
+
+  static double MinutesOf(std::string_view name) {
+    const std::optional<int> slot = FindWaypointByName(name);
+    return slot ? ToDegrees(GetWaypoint(*slot)->position.latitude) * 60 - 49 * 60 : NAN;
+  }
+
+  /// The names along each route.
+  static std::vector<std::string> Routes() {
+    std::vector<std::string> routes;
+    for (int route = 0; route < kRouteCount; ++route) {
+      if (!GetRoute(route)) continue;
+      std::string& names = routes.emplace_back();
+      for (const RoutePointRef& point : GetRoutePoints(route)) names += GetWaypointName(point.slot)->View();
+    }
+    return routes;
+  }
+};
+
+TEST_F(JobWaypointsTest, ArriveBesideTheUsersOwn) {
+  AddTestRoute(0, {AddTestWaypoint("BARN", At(0, 0)), AddTestWaypoint("HOME", At(500, 0))});
+  for (int opening = 0; opening < 2; ++opening) {
+    OpenAndCloseJob();
+    EXPECT_NEAR(MinutesOf("GATE"), 12, 1e-6);
+    EXPECT_THAT(Routes(), testing::ElementsAre("BARNHOME", "GATEPOST"));
+    Kill();
+    StartAtPage(PageId::Map);
+  }
+}
+
+TEST_F(JobWaypointsTest, LeaveWhatWasMarkedAnewOrLaidOutAnew) {
+  OpenAndCloseJob();
+  WaypointRecord gate = *GetWaypoint(*FindWaypointByName("GATE"));
+  gate.position = Degrees(49 + 12.5 / 60, 9.9);
+  PutWaypoint(gate, *FindWaypointByName("GATE"));
+  ReplaceRoutePoints(0, {{*FindWaypointByName("POST")}, {*FindWaypointByName("GATE")}});
+  OpenAndCloseJob();
+  EXPECT_NEAR(MinutesOf("GATE"), 12.5, 1e-6);
+  EXPECT_THAT(Routes(), testing::ElementsAre("POSTGATE"));
+}
+
+TEST_F(JobWaypointsTest, AreOfferedOnceWhenTheOfficeHasChangedThem) {
+  OpenAndCloseJob();
+  SendFromTheOffice("4912.250");
+  OpenJob();
+  Screen().ExpectTexts({"Replace"});
+  Screen().ExpectTidy("job-waypoints-differ");
+  Button("No");
+  Screen().Press(Key::NextPage);
+  Menu("Close Job");
+  OpenAndCloseJob();
+  EXPECT_NEAR(MinutesOf("GATE"), 12, 1e-6);
+
+  SendFromTheOffice("4912.750");
+  OpenJob();
+  Button("Yes");
+  Kill();
+  StartAtPage(PageId::Map);
+  EXPECT_NEAR(MinutesOf("GATE"), 12.75, 1e-6);
+  EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+}
+
+TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
+  for (int i = CountUserWaypoints(); i < kUserWaypointCount - 1; ++i) AddTestWaypoint(Format("W%04d", i), At(i, 0));
+  OpenJob();
+  Screen().ExpectTexts({"Waypoint", "Full"});
+  Screen().Press(Key::Enter);
+  EXPECT_NEAR(MinutesOf("GATE"), 12, 1e-6);
+
+  Screen().Press(Key::NextPage);
+  Menu("Close Job");
+  DeleteWaypoint(*FindWaypointByName("W0100"));
+  OpenAndCloseJob();
+  EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+}
+
+}  // namespace
+}  // namespace plotvista::test
