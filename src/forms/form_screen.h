@@ -40,6 +40,11 @@ struct EntryFormat {
   std::function<EntryField(const T&)> build;
   std::function<std::optional<T>(std::string_view)> parse;
   KitText refusal = TextId::InvalidValue;
+
+  /// `present` may have more digits than are `shown`, and keeps them when those are only confirmed.
+  std::optional<T> Read(std::string_view text, const EntryField& shown, const T& present) const {
+    return shown.IsUnchangedIn(text) ? std::optional<T>(present) : parse(text);
+  }
 };
 
 /// A decimal number from `lowest` to `highest`.
@@ -77,9 +82,7 @@ class FormScreen : public TitledDialog {
     const auto edit = [=] {
       const EntryField shown = entry();
       const auto accept = [=](const std::vector<std::string>& texts) -> Refusal {
-        // The value may have more digits than its text, and keeps them when it is only confirmed.
-        const std::optional<T> value =
-            shown.IsUnchangedIn(texts.front()) ? std::optional<T>(binding.get()) : format.parse(texts.front());
+        const std::optional<T> value = format.Read(texts.front(), shown, binding.get());
         if (!value) return format.refusal;
         binding.set(*value);
         return std::nullopt;

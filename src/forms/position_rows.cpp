@@ -57,7 +57,11 @@ std::string FormatOnOneLine(LatLon position) {
 void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption) {
   const Binding<GeodeticPosition> shown{
       [position] { return ToDisplayDatum(position.get()); },
-      [position](const GeodeticPosition& typed) { position.set(FromDisplayDatum(typed)); }};
+      [position](const GeodeticPosition& typed) {
+        // One that is only confirmed does not drift by the way to the display's datum and back.
+        const GeodeticPosition present = position.get();
+        position.set(typed == ToDisplayDatum(present) ? present : FromDisplayDatum(typed));
+      }};
   form.AddAction(
       TextId::Position, [shown] { EditPosition(shown); }, [shown] { return FormatOnOneLine(shown.get().latLon); });
   form.AddEntry<float>(std::move(heightCaption),

@@ -78,7 +78,9 @@ void BaseStationSetupScreen::AddMarkRows() {
   });
   AddPositionRows(*this,
                   {[this] { return plan_.mark.value_or(LastMark()); },
-                   [this](const GeodeticPosition& typed) { plan_.mark = typed; }},
+                   [this](const GeodeticPosition& typed) {
+                     if (typed != plan_.mark.value_or(LastMark())) plan_.mark = typed;
+                   }},
                   TextId::EllipsoidalElevation);
 }
 

@@ -146,6 +146,20 @@ TEST_F(TypedValues, ANumberIsWhatWasTypedOrIsRefused) {
   }
 }
 
+TEST_F(TypedValues, ABaseStationStandsAtTheCurrentPositionUntilAnotherIsTyped) {
+  WriteSettings(setting::PrimaryDatum, 70);  // Tokyo
+  Open("Base Station");
+  const auto usesCurrentPosition = [this] {
+    const std::vector<std::string> texts = Screen().Texts();
+    return std::ranges::find(texts, "Current Position")[1];
+  };
+  Enter("Position", {"", ""});
+  Enter("Ellipsoidal Elevation", {""});
+  EXPECT_EQ(usesCurrentPosition(), "On");
+  Enter("Ellipsoidal Elevation", {"58"});
+  EXPECT_EQ(usesCurrentPosition(), "Off");
+}
+
 TEST_F(TypedValues, APublishedDatumPutsThePositionWhereProjDoes) {
   Open("Setup", {"Coord System", "Primary", "Map Datum", "User Datum", "User Datum"});
   for (const auto& [row, typed] :

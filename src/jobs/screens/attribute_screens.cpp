@@ -46,28 +46,20 @@ class AttributeMenuScreen : public TitledDialog {
   KitVerticalList* list_;
 };
 
-EntryFormat<double> FormatOf(const NumericAttributeDef& definition) {
+void TypeNumber(const NumericAttributeDef& definition, NumericValue value, const Store& store) {
   const auto [lowest, highest] =
       std::minmax({Enterable(definition.minimum, -kLargestNumber), Enterable(definition.maximum, kLargestNumber)});
-  return NumberFormat(lowest, highest, DecimalsOf(definition));
+  const EntryFormat<double> format = NumberFormat(lowest, highest, DecimalsOf(definition));
+  const double present = std::clamp(Enterable(value.value, 0), lowest, highest);
+  const EntryField shown = format.build(present);
+  const auto storeIfInRange = [=](const std::vector<std::string>& texts) -> Refusal {
+    const std::optional<double> number = format.Read(texts.front(), shown, present);
+    if (!number) return format.refusal;
+    store(NumericValue{*number});
+    return std::nullopt;
+  };
+  TheDesktop().Add<EntryPopup>(TextId::AttributeValueTitle, std::vector{shown}, storeIfInRange, definition.name);
 }
-
-class NumericAttributeScreen : public EntryPopup {
- public:
-  NumericAttributeScreen(const NumericAttributeDef& definition, NumericValue value, Store store)
-      : EntryPopup(TextId::AttributeValueTitle, {FormatOf(definition).build(Enterable(value.value, 0))},
-                   StoreIfInRange(FormatOf(definition), std::move(store)), definition.name) {}
-
- private:
-  static Accept StoreIfInRange(const EntryFormat<double>& format, Store store) {
-    return [format, store = std::move(store)](const std::vector<std::string>& texts) -> Refusal {
-      const std::optional<double> number = format.parse(texts.front());
-      if (!number) return format.refusal;
-      store(NumericValue{*number});
-      return std::nullopt;
-    };
-  }
-};
 
 }  // namespace
 
@@ -85,7 +77,7 @@ void EditAttributeValue(const AttributeDef& definition, const AttributeValue& va
   if (const auto* menu = std::get_if<MenuAttributeDef>(&definition)) {
     TheDesktop().Add<AttributeMenuScreen>(*menu, std::get<MenuValue>(value), std::move(store));
   } else if (const auto* numeric = std::get_if<NumericAttributeDef>(&definition)) {
-    TheDesktop().Add<NumericAttributeScreen>(*numeric, std::get<NumericValue>(value), std::move(store));
+    TypeNumber(*numeric, std::get<NumericValue>(value), store);
   } else {
     const auto& text = std::get<TextAttributeDef>(definition);
     TheDesktop().Add<TextEntryPopup>(text.name, text.maximumLength, std::get<TextValue>(value).text,

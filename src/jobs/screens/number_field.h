@@ -4,7 +4,8 @@
 
 namespace plotvista {
 
-/// A masked field for a number, with its unit at the right. The mask is all that limits the number.
+/// A masked field for a number, with its unit at the right. The mask is all that limits the number, which is the one
+/// given until another is typed.
 class NumberField : public SipTextField {
  public:
   struct Digits {
@@ -17,12 +18,13 @@ class NumberField : public SipTextField {
   static NumberField& AddTo(KitWindow& window, Rect bounds, Digits digits, double value, KitText unit = {});
 
   NumberField(Rect bounds, EntryFormat<double> format, double value)
-      : SipTextField(bounds, format.build(value)), format_(std::move(format)) {}
+      : SipTextField(bounds, format.build(value)), format_(std::move(format)), initial_(value) {}
 
-  double Value() const { return format_.parse(GetText()).value_or(0); }
+  double Value() const { return format_.Read(GetText(), format_.build(initial_), initial_).value_or(0); }
 
  private:
   EntryFormat<double> format_;
+  double initial_;
 };
 
 }  // namespace plotvista

@@ -56,6 +56,28 @@ TEST_F(JobScreensTest, OffsetsAreEnteredInTheSmallUnit) {
   EXPECT_EQ(Job().logger.GetCurrentOffsetRecord().point.bearing, 90);
 }
 
+TEST_F(JobScreensTest, WhatIsOnlyConfirmedKeepsItsValue) {
+  WriteSettings(setting::DistanceUnit, DistanceUnit::MilesFeet);
+  WalkTo(0, 0);
+  NewJob();
+  Row("Soil dpth");
+  FillIn({"", "3", "2", "90"});
+  Button("OK");
+  EXPECT_EQ(Job().container.types[3].grid.spacing, 20) << "shown as 66 feet";
+
+  Menu("Offset");
+  FillIn({"90", "32.808"});
+  Button("OK");
+  const double horizontal = Job().logger.GetCurrentOffsetRecord().point.horizontal;
+  WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+  Menu("Offset");
+  FillIn({"", "", "-1.5"});
+  Button("OK");
+  const PointOffsetRecord offset = Job().logger.GetCurrentOffsetRecord().point;
+  EXPECT_EQ(offset.horizontal, horizontal) << "shown as 10 metres";
+  EXPECT_EQ(offset.vertical, -1.5);
+}
+
 TEST_F(JobScreensTest, OddDefinitionsOfALibraryCanStillBeEdited) {
   const auto number = [](int decimals, double minimum, double maximum) {
     return NumericAttributeDef{{"N"}, static_cast<std::int16_t>(decimals), minimum, maximum};
@@ -69,6 +91,8 @@ TEST_F(JobScreensTest, OddDefinitionsOfALibraryCanStillBeEdited) {
       {number(2, -100, 50), NumericValue{0}, "-01225", NumericValue{-12.25}},
       {number(3, 0, 0.05), NumericValue{0}, "0025", NumericValue{0.025}},
       {number(-4, 9, 0), NumericValue{NAN}, "5", NumericValue{5}},
+      {number(1, 0, 9), NumericValue{2.26}, "", NumericValue{2.26}},
+      {number(1, 3, 9), NumericValue{2.26}, "", NumericValue{3}},
       {number(900, -1e300, NAN), NumericValue{2}, "", NumericValue{2}},
       {MenuAttributeDef{{"M"}, {"a", "b"}}, MenuValue{7}, "", MenuValue{0}},
       {MenuAttributeDef{{"M"}}, MenuValue{0}, "", MenuValue{-1}},
