@@ -59,6 +59,16 @@ class FieldDayTest : public JobAppTest {
     Button("Done");
   }
 
+  /// On the map, in a job that has nothing else.
+  void PickALoggedStreetLight() {
+    WalkTo(0, 0);
+    NewJob();
+    LogStreetLight();
+    Screen().Press(Key::NextPage);
+    PointAt(0, -30);
+    Screen().Press(Key::Enter);
+  }
+
   void LogRoadWithALight() {
     Row("Road");
     WalkTo(10, 0);
@@ -230,12 +240,7 @@ TEST_F(FieldDayTest, AnOffsetThatIsEnteredAfterLoggingIsStored) {
 }
 
 TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
-  WalkTo(0, 0);
-  NewJob();
-  LogStreetLight();
-  Screen().Press(Key::NextPage);
-  PointAt(0, -30);
-  Screen().Press(Key::Enter);
+  PickALoggedStreetLight();
   Button("Edit");
   Row("# of bulbs 3");
   TypeAndEnter("4");
@@ -307,12 +312,7 @@ TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
 }
 
 TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
-  WalkTo(0, 0);
-  NewJob();
-  LogStreetLight();
-  Screen().Press(Key::NextPage);
-  PointAt(0, -30);
-  Screen().Press(Key::Enter);
+  PickALoggedStreetLight();
   Button("Goto");
   EXPECT_EQ(TheShell().Queries().goToFeatureType(), "Str Light");
   GoToWaypoint(AddTestWaypoint("HOME", At(500, 0)));
