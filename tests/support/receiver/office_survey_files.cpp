@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <cstring>
 #include <ctime>
@@ -198,8 +199,9 @@ std::string OfficeRawFile::RinexObservations() const {
   std::string text = RinexHeaderLine("     3.04           OBSERVATION DATA    G", "RINEX VERSION / TYPE") +
                      RinexHeaderLine("G    2 C1C L1C", "SYS / # / OBS TYPES") + RinexHeaderLine("", "END OF HEADER");
   for (const OfficeEpoch& epoch : epochs) {
-    text +=
-        Format("> %s.0000000  0%3zu\n", RinexTime(week, epoch.milliseconds / 1000).c_str(), epoch.measurements.size());
+    const int epochWeek = week + ((epoch.shortWeek - week) & 2047);
+    text += Format("> %s.0000000  0%3zu\n", RinexTime(epochWeek, epoch.milliseconds / 1000).c_str(),
+                   epoch.measurements.size());
     for (const OfficeMeasurement& m : epoch.measurements) {
       text += Format("G%02d%14.3f  %14.3f\n", m.prn, m.range * 299792458, m.phase);
     }
@@ -216,13 +218,15 @@ std::string OfficeRawFile::RinexNavigation() const {
     const auto i32 = [&](int at) -> double { return At<std::int32_t>(ephemeris.block, at); };
     const auto f32 = [&](int at) -> double { return At<float>(ephemeris.block, at); };
     const auto f64 = [&](int at) { return At<double>(ephemeris.block, at); };
+    // The week is that of the transmission. What is sent late on a Saturday holds at the beginning of the next one.
+    const double sent = i32(2), holdsAt = i32(62), itsWeek = i16(0) + std::round((sent - holdsAt) / 604800);
     text += Format("G%02d %s%19.12E%19.12E%19.12E\n", ephemeris.identifier,
-                   RinexTime(static_cast<int>(i16(0)), static_cast<int>(i32(14))).c_str(), f32(26), f32(22), f32(18));
+                   RinexTime(static_cast<int>(itsWeek), static_cast<int>(i32(14))).c_str(), f32(26), f32(22), f32(18));
     const double orbit[][4] = {{i32(30), f32(78), f32(34) * kPi, f64(38) * kPi},
                                {f32(82), f64(46), f32(86), f64(54)},
                                {i32(62), f32(66), f64(90) * kPi, f32(74)},
                                {f64(106) * kPi, f32(70), f64(98) * kPi, f32(114) * kPi},
-                               {f32(118) * kPi, 0, i16(0), 0},
+                               {f32(118) * kPi, 0, itsWeek, 0},
                                {i16(122), i16(124), f32(6), i32(10)},
                                {i32(2), i16(126), 0, 0}};
     for (const auto& row : orbit) text += Format("    %19.12E%19.12E%19.12E%19.12E\n", row[0], row[1], row[2], row[3]);
