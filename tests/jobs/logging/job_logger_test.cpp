@@ -104,11 +104,13 @@ TEST_F(JobLoggerTest, StandingStillRefinesTheLastVertex) {
   SetStationarySince(std::nullopt);
   WalkTo(50, 0);
   SetStationarySince(0);
+  WalkTo(55, 9);
   WalkTo(55, 0);
   const FeatureGeometry& road = *Feature(0).geometry;
   EXPECT_THAT(road.LastPart().vertices,
               ElementsAre(ToJobVertex(Offset(origin_, 0, 5)), ToJobVertex(Offset(origin_, 55, 0))));
   EXPECT_EQ(road.Box().min.y, road.LastPart().vertices.back().y);
+  EXPECT_NEAR(road.LastPart().length, std::hypot(55, 5), 0.01) << "what is not on the way adds nothing to it";
 }
 
 TEST_F(JobLoggerTest, RepeatingAndStartingOverLoseNothing) {
