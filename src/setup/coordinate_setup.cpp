@@ -47,6 +47,7 @@ Options PrecisionOptions(const Setting<int>& precision) {
 
 /// A national grid means little on another datum, so choosing it brings its own along.
 void ChooseFormat(PositionDisplay display, CoordinateFormat format) {
+  if (format == ReadSettings(Of(display, kFormat))) return;
   WriteSettings(Of(display, kFormat), format);
   if (const std::optional<int> datum = FindFormat(format)->ownDatum) WriteSettings(Of(display, kDatum), *datum);
 }

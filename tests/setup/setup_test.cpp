@@ -70,6 +70,9 @@ TEST_F(SetupTest, ANationalGridBringsItsOwnDatum) {
   Choose({"Coord System", "Secondary", "Format", "Swiss"});
   screen.ExpectTexts({"SWISS"});
   EXPECT_EQ(ReadSettings(setting::PrimaryDatum), kWgs84DatumIndex);
+
+  Choose({"Map Datum", "TOKYO", "Format", "Swiss"});
+  screen.ExpectTexts({"TOKYO"});
 }
 
 TEST_F(SetupTest, TheGridTypeChoosesTheLetteringOfMgrsSquares) {
