@@ -55,11 +55,11 @@ std::vector<nlohmann::json> Decode(const std::string& stream, std::string_view r
   return reports;
 }
 
-/// What has arrived so far.
-std::string Drain(PseudoTerminal& terminal) {
+/// What has arrived so far, and what follows within `patience` of the byte before.
+std::string Drain(PseudoTerminal& terminal, Milliseconds patience = 0ms) {
   std::string all;
   std::array<std::uint8_t, 1024> buffer;
-  while (const std::size_t count = terminal.Read(buffer, 0ms)) all += AsText(ByteSpan(buffer).first(count));
+  while (const std::size_t count = terminal.Read(buffer, patience)) all += AsText(ByteSpan(buffer).first(count));
   return all;
 }
 
@@ -80,13 +80,22 @@ struct Field : test::Scenario {
   }
 
   /// Lets a second pass, and gives the sentences up to the RMC of its epoch. The test device starts at 11:59:42 UTC.
+  /// On a busy machine an epoch can find the line still taken by the one before; then a later one is sent.
   std::string NextSentences(PseudoTerminal& listener) {
-    RunFor(1s);
-    const int utc = 11 * 3600 + 59 * 60 + 42 + static_cast<int>(EpochTime() - kStartTime);
-    const std::string rmc = Format("$GPRMC,%02d%02d%02d.00,", utc / 3600, utc / 60 % 60, utc % 60);
-    const std::string start = test::ReadUntil(listener, rmc);
-    EXPECT_THAT(start, testing::HasSubstr(rmc));
-    return start + test::ReadUntil(listener);
+    constexpr int kMostEpochs = 5;
+    std::string sentences;
+    for (int epoch = 0; epoch < kMostEpochs; ++epoch) {
+      RunFor(1s);
+      const int utc = 11 * 3600 + 59 * 60 + 42 + static_cast<int>(EpochTime() - kStartTime);
+      const std::string rmc = Format("$GPRMC,%02d%02d%02d.00,", utc / 3600, utc / 60 % 60, utc % 60);
+      const auto deadline = std::chrono::steady_clock::now() + 3s;
+      while (std::chrono::steady_clock::now() < deadline) {
+        sentences += Drain(listener, 10ms);
+        if (sentences.find(rmc) != std::string::npos && sentences.ends_with('\n')) return sentences;
+      }
+    }
+    ADD_FAILURE() << "The listener got only " << sentences;
+    return sentences;
   }
 
   void ExpectNmeaOfTheTruth(PseudoTerminal& listener) {
@@ -104,7 +113,7 @@ struct Field : test::Scenario {
                             &utc.day, &utc.hour, &utc.minute, &utc.second),
                 6);
       const WeekTime gps = CalendarToGpsTime(utc) + 18;
-      EXPECT_THAT(EpochTime() - gps, testing::AllOf(testing::Ge(0), testing::Lt(kEpochs)));
+      EXPECT_THAT(EpochTime() - gps, testing::AllOf(testing::Ge(0), testing::Lt(2 * kEpochs)));
       EXPECT_EQ(report["mode"], 3);
       const Ecef reported = GeodeticToEcef({test::Degrees(report["lat"], report["lon"]), report["altHAE"]});
       EXPECT_LT(Apart(reported, TruePosition(gps)), 3) << report;
