@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/alarms/alarm_monitor.h"
 #include "core/store/settings.h"
 #include "jobs/logging/job_surroundings.h"
 #include "receiver/recording/raw_data_recorder.h"
@@ -13,12 +14,17 @@ namespace plotvista {
 class JobServices final : public JobSurroundings {
  public:
   // The recorder raises an alarm of its own when it cannot make its file.
-  void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
+  void StartRawDataSession() override {
+    TheRawDataRecorder().StartRawDataSession();
+    SetDataCollectionActive(true);
+  }
   // A survey, a base station and the receiver mode record into the same file as a job, and close it when they end.
   void StopRawDataSession() override {
     const bool goesOn = TheSurveyState().sessionOpen || TheBaseOutput().IsRunning() ||
                         ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing;
-    if (!goesOn) TheRawDataRecorder().StopRawDataSession();
+    if (goesOn) return;
+    TheRawDataRecorder().StopRawDataSession();
+    SetDataCollectionActive(ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation);
   }
 
   double AntennaVerticalHeight() const override { return ComputeAntennaVerticalHeight(); }

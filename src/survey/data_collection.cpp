@@ -24,9 +24,9 @@ bool StartDataCollection() {
 }
 
 void StopDataCollection() {
+  if (JobStore::Exists() && JobStore::Instance().IsRecordingRawData()) return NoteDeparture();
   const ReceiverMode mode = ReadSettings(setting::ReceiverMode);
   SetDataCollectionActive(mode != ReceiverMode::Navigation);
-  if (JobStore::Exists() && JobStore::Instance().IsRecordingRawData()) return NoteDeparture();
   TheRawDataRecorder().StopRawDataSession();
   if (mode == ReceiverMode::PostProcessing) TheRawDataRecorder().StartWithNextEpoch();
 }

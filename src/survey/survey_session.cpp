@@ -79,7 +79,7 @@ Result<void> SurveySession::Begin() {
   if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
   // A write that failed has ended the file, and without one there would be nothing to keep the work in.
   const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : TheRawDataRecorder().StartRawDataSession();
-  if (!hasFile) return FailureOf(TextId::WriteErrorNoSpace);
+  if (!hasFile) return FailureOf(TextId::WriteErrorGeneral);
   const bool onBar = awaitsInitialisation_ && plan_.start == SurveyStart::Bar;
   if (awaitsInitialisation_ && !onBar && !GetControlPoint(ReadSettings(setting::PointName))) {
     return FailureOf(TextId::KnownPointNotFound);

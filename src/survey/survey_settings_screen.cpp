@@ -72,7 +72,7 @@ void SurveySettingsScreen::Start() {
   // Before the first position the clock, which names the files and times their notes, may be wrong.
   if (!HasSurveyPosition()) return;
   const SurveyPlan plan = ReadSurveyPlan();
-  if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorNoSpace);
+  if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorGeneral);
   TheDesktop().Add<SurveySessionScreen>(plan);
   Destroy();
   SaveStoresOrWarn();

@@ -20,8 +20,10 @@ namespace plotvista::test {
 namespace {
 
 using namespace std::chrono_literals;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 constexpr std::uint64_t kPlenty = 1 << 30;
 const sky::Ecef kMark = sky::PlaceAt(43.735, 7.42, 58);
@@ -420,7 +422,7 @@ struct Mishap {
   const char* name;
   std::function<void(Scenario&)> happen;
   std::function<void(Scenario&)> putRight;
-  const char* notice;
+  testing::Matcher<std::string> notices;
 };
 
 class EveryMishap : public SurveyMishaps, public testing::WithParamInterface<std::tuple<KindOfSurvey, Mishap>> {
@@ -439,19 +441,19 @@ class EveryMishap : public SurveyMishaps, public testing::WithParamInterface<std
     AnswerYes();
   }
 
-  /// As a user who dismisses each message and goes on with the next site. True when one has said `notice`.
-  bool Work(int seconds, std::string_view notice) {
-    bool noticed = false;
+  /// As a user who dismisses each message and goes on with the next site. Returns the messages.
+  std::string Work(int seconds) {
+    std::string notices;
     for (; seconds > 0; --seconds) {
       RunFor(1s);
       NoteWhatIsShown();
       while (Screen().Front<AlarmPopup>() || Screen().Shows("Error")) {
-        noticed |= Screen().Shows(notice);
+        for (const std::string& text : Screen().Texts()) notices += text + '\n';
         Screen().Press(Key::Enter);
       }
       if (Screen().Shows("Survey Settings") && !IsLogging()) Screen().Press(Key::Survey);
     }
-    return noticed;
+    return notices;
   }
 
   void ExpectAllInTheFiles() {
@@ -494,11 +496,11 @@ TEST_P(EveryMishap, IsToldEachTimeAndCostsNothingThatWasShown) {
     SCOPED_TRACE(testing::Message() << left << " left");
     WriteSettings(setting::DataVolume, DataVolume::Card);
     Begin();
-    Work(10 + static_cast<int>(random() % 10), "");
+    Work(10 + static_cast<int>(random() % 10));
     mishap.happen(*this);
-    EXPECT_TRUE(Work(20, mishap.notice));
+    EXPECT_THAT(Work(20), mishap.notices);
     mishap.putRight(*this);
-    Work(15, "");
+    Work(15);
     End();
   }
   Exit();
@@ -507,21 +509,22 @@ TEST_P(EveryMishap, IsToldEachTimeAndCostsNothingThatWasShown) {
 
 INSTANTIATE_TEST_SUITE_P(
     , EveryMishap,
-    testing::Combine(testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
-                                     KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
-                                     KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"},
-                                     KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
-                                     KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
-                                     KindOfSurvey{"Stakeout", ReceiverMode::RealTime, "Stakeout"},
-                                     KindOfSurvey{"BaseStation", ReceiverMode::RealTime}),
-                     testing::Values(Mishap{"ReceiverLost", [](Scenario& unit) { unit.Receiver().Unplug(); },
-                                            [](Scenario& unit) { unit.PlugInReceiver(Standing(), Base()); },
-                                            "NOT ENOUGH SATELLITES"},
-                                     Mishap{"VolumeFull", [](Scenario& unit) { unit.FillVolume(Volume::Card, 500); },
-                                            [](Scenario& unit) { unit.FillVolume(Volume::Card, kPlenty); },
-                                            "RECORDING STOPPED"},
-                                     Mishap{"CardPulled", [](Scenario& unit) { unit.RemoveCard(); },
-                                            [](Scenario& unit) { unit.InsertCard(); }, "No SD card"})),
+    testing::Combine(
+        testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
+                        KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
+                        KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"},
+                        KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                        KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                        KindOfSurvey{"Stakeout", ReceiverMode::RealTime, "Stakeout"},
+                        KindOfSurvey{"BaseStation", ReceiverMode::RealTime}),
+        testing::Values(
+            Mishap{"ReceiverLost", [](Scenario& unit) { unit.Receiver().Unplug(); },
+                   [](Scenario& unit) { unit.PlugInReceiver(Standing(), Base()); }, HasSubstr("NOT ENOUGH SATELLITES")},
+            Mishap{"VolumeFull", [](Scenario& unit) { unit.FillVolume(Volume::Card, 500); },
+                   [](Scenario& unit) { unit.FillVolume(Volume::Card, kPlenty); }, HasSubstr("RECORDING STOPPED")},
+            Mishap{"CardPulled", [](Scenario& unit) { unit.RemoveCard(); }, [](Scenario& unit) { unit.InsertCard(); },
+                   AllOf(HasSubstr("No SD card"), HasSubstr("Error Writing File"),
+                         Not(HasSubstr("OF MEMORY")))})),
     [](const auto& test) {
       return std::string(std::get<KindOfSurvey>(test.param).name) + std::get<Mishap>(test.param).name;
     });

@@ -22,6 +22,10 @@ void UpdateAlarm(AlarmType type, bool raise, TextId title, std::string_view text
   }
 }
 
+std::string_view TextOf(StorageFailure cause, TextId outOfSpace) {
+  return Text(cause == StorageFailure::OutOfSpace ? outOfSpace : TextId::ErrorWritingFile);
+}
+
 std::string_view PresetLabel(const Setting<int>& preset) {
   return Text(AlarmDistanceTable(ReadSettings(setting::DistanceUnit))[ReadSettings(preset)].label);
 }
@@ -89,16 +93,17 @@ void UpdateRecordingMemoryLowAlarm(bool raise) {
   UpdateAlarm(AlarmType::AlarmRecordingMemoryLow, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingLowMemory));
 }
 
-void UpdateRecordingStoppedAlarm(bool raise) {
-  UpdateAlarm(AlarmType::AlarmRecordingStopped, raise, TextId::AlarmTitleRecording, Text(TextId::RecordingOutOfMemory));
+void UpdateRecordingStoppedAlarm(bool raise, StorageFailure cause) {
+  UpdateAlarm(AlarmType::AlarmRecordingStopped, raise, TextId::AlarmTitleRecording,
+              TextOf(cause, TextId::RecordingOutOfMemory));
 }
 
 void UpdateLoggingMemoryLowAlarm(bool raise) {
   UpdateAlarm(AlarmType::AlarmLoggingMemoryLow, raise, TextId::Alarm, Text(TextId::JobLowMemory));
 }
 
-void UpdateLoggingMemoryFullAlarm(bool raise) {
-  UpdateAlarm(AlarmType::AlarmLoggingMemoryFull, raise, TextId::Alarm, Text(TextId::JobOutOfMemory));
+void UpdateLoggingMemoryFullAlarm(bool raise, StorageFailure cause) {
+  UpdateAlarm(AlarmType::AlarmLoggingMemoryFull, raise, TextId::Alarm, TextOf(cause, TextId::JobOutOfMemory));
 }
 
 void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {

@@ -9,6 +9,9 @@
 
 namespace plotvista {
 
+/// Why no more data can be stored. Only the first is mended by deleting files.
+enum class StorageFailure { OutOfSpace, WriteError };
+
 /// Once for each waypoint on the way to a target; it stays until there is another target.
 void UpdateArrivalAlarm(int slot);
 void UpdateXteAlarm(bool raise);
@@ -21,9 +24,9 @@ void UpdateAntennaShortAlarm(bool raise);
 void UpdateTooFewSatellitesAlarm(bool raise);
 void UpdateLossOfLockAlarm(bool raise);
 void UpdateRecordingMemoryLowAlarm(bool raise);
-void UpdateRecordingStoppedAlarm(bool raise);
+void UpdateRecordingStoppedAlarm(bool raise, StorageFailure cause = StorageFailure::OutOfSpace);
 void UpdateLoggingMemoryLowAlarm(bool raise);
-void UpdateLoggingMemoryFullAlarm(bool raise);
+void UpdateLoggingMemoryFullAlarm(bool raise, StorageFailure cause = StorageFailure::OutOfSpace);
 void UpdateFileTransferAlarm(bool raise, std::string_view fileName = {});
 /// Shown again each time.
 void RaiseNoSdCardAlarm();

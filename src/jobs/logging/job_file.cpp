@@ -38,6 +38,4 @@ AttributeValues JobFile::LoadFeatureValues(const FeatureIndexEntry& feature, con
   return ReadAttributeValues(bytes, type.attributes);
 }
 
-std::uint64_t JobFile::FreeBytes() const { return QueryVolumeSpace(volume).value_or(VolumeSpace{}).freeBytes; }
-
 }  // namespace plotvista

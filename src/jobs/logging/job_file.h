@@ -26,8 +26,6 @@ struct JobFile {
 
   /// One value for each attribute of the feature's type, with the default where the file has none.
   AttributeValues LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const;
-
-  std::uint64_t FreeBytes() const;
 };
 
 }  // namespace plotvista

@@ -319,13 +319,15 @@ void JobLogger::StorePlannedPoints() {
 
 bool JobLogger::CheckSpace(bool forNewFeature) {
   const Lock lock = LockGlobalData();
-  const std::uint64_t free = file_.FreeBytes();
+  const std::optional<VolumeSpace> space = QueryVolumeSpace(file_.volume);
+  const std::uint64_t free = space ? space->freeBytes : 0;
   const std::uint64_t used = job_.jobMemoryCount + (forNewFeature ? kFeatureAllowance : 0);
   const std::uint64_t room = std::min(job_memory::kLimit, free);
-  if (used >= room || free < kStopBelowFreeBytes || file_.stream->HasFailed() ||
-      (forNewFeature && job_.features.Count() >= job_.featureCapacity)) {
+  const bool noRoom =
+      used >= room || free < kStopBelowFreeBytes || (forNewFeature && job_.features.Count() >= job_.featureCapacity);
+  if (noRoom || file_.stream->HasFailed()) {
     PauseLogging();
-    UpdateLoggingMemoryFullAlarm(true);
+    UpdateLoggingMemoryFullAlarm(true, space && noRoom ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
     full_ = true;
   } else if (used + kFeatureAllowance >= room || free < kWarnBelowFreeBytes) {
     UpdateLoggingMemoryLowAlarm(true);

@@ -20,6 +20,8 @@
 namespace plotvista {
 namespace {
 
+using enum StorageFailure;
+
 constexpr std::size_t kLongestSiteName = 6;
 constexpr int kCyclesPerFlush = 120;
 constexpr int kLowSpacePercent = 5;
@@ -76,7 +78,7 @@ bool RawDataRecorder::StartRawDataSession() {
     TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
     epochCount_ = 0;
   } else {
-    UpdateRecordingStoppedAlarm(true);
+    UpdateRecordingStoppedAlarm(true, IsSpaceLow(GetStorageVolume()) ? OutOfSpace : WriteError);
   }
   return recording_ = session_.has_value();
 }
@@ -98,6 +100,7 @@ void RawDataRecorder::StopRawDataSession() {
 }
 
 void RawDataRecorder::EndSession() {
+  if (session_) session_->file.DeleteIfEmpty();
   session_.reset();
   recording_ = false;
 }
@@ -105,8 +108,9 @@ void RawDataRecorder::EndSession() {
 void RawDataRecorder::EndSessionUnless(bool written) {
   if (written) return;
   GetStorageVolume();  // It tells the user when the card has been pulled.
+  const StorageFailure cause = session_->file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
   EndSession();
-  UpdateRecordingStoppedAlarm(true);
+  UpdateRecordingStoppedAlarm(true, cause);
 }
 
 std::optional<std::string> RawDataRecorder::FileName() const {

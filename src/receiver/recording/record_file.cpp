@@ -15,4 +15,9 @@ bool RecordFile::Append(ByteSpan record) {
   return false;
 }
 
+void RecordFile::DeleteIfEmpty() const {
+  const std::optional<FileListEntry> listed = VolumeFolder(volume).Find(name);  // It may be another card's by now.
+  if (listed && listed->size == 0) DeleteFileOnVolume(name, volume);
+}
+
 }  // namespace plotvista

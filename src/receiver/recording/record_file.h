@@ -15,6 +15,9 @@ struct RecordFile {
   /// All of the record, or none of it.
   [[nodiscard]] bool Append(ByteSpan record);
 
+  /// Once nothing more is to be appended: a file without a record is of no use to anyone.
+  void DeleteIfEmpty() const;
+
   std::string name;
   Volume volume;
   File stream;

@@ -92,7 +92,7 @@ bool VectorFileWriter::CloseVectorFile() {
   const std::lock_guard lock(mutex_);
   if (!file_) return true;
   const bool empty = header_.recordCount == 0;
-  if (empty) DeleteFileOnVolume(file_->name, file_->volume);
+  if (empty) file_->DeleteIfEmpty();
   const bool completed = empty || (UpdateHeader() && file_->stream.CloseFile());
   LeaveFile();
   return completed;

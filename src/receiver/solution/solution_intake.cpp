@@ -68,7 +68,8 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
   // Nobody watches an automatic point go into the file, so one that does not fit must be reported.
   if (due && TheVectorFile().FileName() && !TheVectorFile().LogVectorPoint(solution)) {
     TheSurveyState().autoPointLoggingFlag = false;
-    UpdateLoggingMemoryFullAlarm(true);
+    const bool isFull = TheVectorFile().FileName().has_value();
+    UpdateLoggingMemoryFullAlarm(true, isFull ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   }
 }
 
