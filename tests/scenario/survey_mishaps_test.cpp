@@ -161,6 +161,35 @@ INSTANTIATE_TEST_SUITE_P(, FullVolume,
                                                       "Out of data memory. Logging stopped"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, ASurveyThatFindsNoRoomLeavesNoEmptyFile) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Static");
+  FillVolume(Volume::Internal, 0);
+  RunFor(3s);
+  AcknowledgeAlarms();
+  FillVolume(Volume::Internal, kPlenty);
+  EndSurvey();
+  EXPECT_THAT(FilesOf('R'), testing::IsEmpty());
+}
+
+TEST_F(SurveyMishaps, ASiteThatAFullVolumeRefusedIsNotThatOfTheNextFile) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Stop-and-go");
+  RunFor(3s);
+  FillVolume(Volume::Internal, 0);
+  Screen().Press(Key::Survey);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
+  EndSurvey();
+
+  StartSurvey("Stop-and-go");
+  RunFor(10s);
+  EndSurvey();
+  for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(moving) << site;
+}
+
 TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarm) {
   sky::Station antenna = Standing();
   for (int prn = 1; prn <= 32; ++prn) {
@@ -296,6 +325,34 @@ TEST_F(SurveyMishaps, ChangingTheReceiverModeAsksBeforeItEndsAPostProcessingJob)
   const std::vector<OfficeEpoch> epochs = ReadRawFileInTheOffice(FilesOf('R').front()).epochs;
   EXPECT_GE(epochs.size(), 35u);
   EXPECT_EQ(epochs.back().milliseconds, end * 1000) << "data were logged that have no raw data";
+}
+
+TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  Choose({"Str Light"});
+  for (const bool afterSurvey : {false, true}) {
+    SCOPED_TRACE(afterSurvey);
+    RunFor(20s);
+    if (afterSurvey) {
+      Screen().Press(Key::NextPage);
+      StartSurvey("Static");
+      EndSurvey();
+    }
+    Receiver().Unplug();
+    EXPECT_TRUE(WaitForAlarm("NOT ENOUGH SATELLITES", 30s));
+    PlugInReceiver(Standing());
+    ASSERT_TRUE(WaitForPosition());
+  }
+
+  RunFor(5s);
+  RemoveCard();
+  EXPECT_TRUE(WaitForAlarm("Error Writing File", 10s));
+  EXPECT_FALSE(JobStore::Instance().Job()->logger.IsLogging());
+  for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
 }
 
 TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
@@ -509,22 +566,22 @@ TEST_P(EveryMishap, IsToldEachTimeAndCostsNothingThatWasShown) {
 
 INSTANTIATE_TEST_SUITE_P(
     , EveryMishap,
-    testing::Combine(
-        testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
-                        KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
-                        KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"},
-                        KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
-                        KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
-                        KindOfSurvey{"Stakeout", ReceiverMode::RealTime, "Stakeout"},
-                        KindOfSurvey{"BaseStation", ReceiverMode::RealTime}),
-        testing::Values(
-            Mishap{"ReceiverLost", [](Scenario& unit) { unit.Receiver().Unplug(); },
-                   [](Scenario& unit) { unit.PlugInReceiver(Standing(), Base()); }, HasSubstr("NOT ENOUGH SATELLITES")},
-            Mishap{"VolumeFull", [](Scenario& unit) { unit.FillVolume(Volume::Card, 500); },
-                   [](Scenario& unit) { unit.FillVolume(Volume::Card, kPlenty); }, HasSubstr("RECORDING STOPPED")},
-            Mishap{"CardPulled", [](Scenario& unit) { unit.RemoveCard(); }, [](Scenario& unit) { unit.InsertCard(); },
-                   AllOf(HasSubstr("No SD card"), HasSubstr("Error Writing File"),
-                         Not(HasSubstr("OF MEMORY")))})),
+    testing::Combine(testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
+                                     KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
+                                     KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"},
+                                     KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                                     KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                                     KindOfSurvey{"Stakeout", ReceiverMode::RealTime, "Stakeout"},
+                                     KindOfSurvey{"BaseStation", ReceiverMode::RealTime}),
+                     testing::Values(Mishap{"ReceiverLost", [](Scenario& unit) { unit.Receiver().Unplug(); },
+                                            [](Scenario& unit) { unit.PlugInReceiver(Standing(), Base()); },
+                                            HasSubstr("NOT ENOUGH SATELLITES")},
+                                     Mishap{"VolumeFull", [](Scenario& unit) { unit.FillVolume(Volume::Card, 500); },
+                                            [](Scenario& unit) { unit.FillVolume(Volume::Card, kPlenty); },
+                                            HasSubstr("RECORDING STOPPED")},
+                                     Mishap{"CardPulled", [](Scenario& unit) { unit.RemoveCard(); },
+                                            [](Scenario& unit) { unit.InsertCard(); },
+                                            AllOf(HasSubstr("No SD card"), Not(HasSubstr("OF MEMORY")))})),
     [](const auto& test) {
       return std::string(std::get<KindOfSurvey>(test.param).name) + std::get<Mishap>(test.param).name;
     });

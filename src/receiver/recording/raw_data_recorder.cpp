@@ -100,7 +100,12 @@ void RawDataRecorder::StopRawDataSession() {
 }
 
 void RawDataRecorder::EndSession() {
-  if (session_) session_->file.DeleteIfEmpty();
+  if (session_) {
+    session_->file.DeleteIfEmpty();
+    // A site that did not get into its file is none of the next one's, where the antenna may be on its way.
+    siteRecordDue_ = false;
+    siteSetAt_.reset();
+  }
   session_.reset();
   recording_ = false;
 }
