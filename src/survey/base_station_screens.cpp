@@ -9,6 +9,7 @@
 #include "forms/position_rows.h"
 #include "receiver/ports/data_port_table.h"
 #include "receiver/recording/raw_data_recorder.h"
+#include "receiver/recording/stored_sites.h"
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
 #include "shell/save_stores.h"
@@ -51,9 +52,27 @@ bool ConfirmDistance(const GeodeticPosition& mark, const GeodeticPosition& curre
   return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
 }
 
+/// A control point's coordinates are not given up for one slip of the finger.
+bool ConfirmMove(const std::string& site, const GeodeticPosition& mark) {
+  const std::optional<ControlPointRecord> point = GetControlPoint(site);
+  return !point || !point->mark || point->mark == mark ||
+         AskQuestion(FormatText(TextId::AskPointExists, site), TextId::Warning);
+}
+
+/// As a control point, over which the form stands again after a restart of the program.
+Result<void> KeepMark(const std::string& site, const GeodeticPosition& mark) {
+  TheSurveyState().newSiteEntered = false;
+  ControlPointRecord point = GetControlPoint(site).value_or(
+      ControlPointRecord{site.c_str(), ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
+  if (point.mark == mark) return {};
+  point.mark = mark;
+  return StoreControlPoint(point);
+}
+
 }  // namespace
 
 BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStationSetup) {
+  if (const auto point = GetControlPoint(ReadSettings(setting::PointName))) StandOver(*point);
   AddAction(TextId::Start, [this] { Start(); });
   AddSeparator();
   AddMarkRows();
@@ -96,7 +115,9 @@ void BaseStationSetupScreen::Start() {
   const GeodeticPosition mark = plan_.mark.value_or(*current);
   if (!ConfirmDistance(mark, *current)) return;
   const std::string site = ReadSettings(setting::PointName);
-  const bool keepsMark = plan_.mark || !IsNewSite(site) || ConfirmFixAsControlPoint();
+  const bool isKnown = plan_.mark.has_value();
+  if (isKnown && !ConfirmMove(site, mark)) return;
+  const bool keepsFix = !isKnown && IsNewSite(site) && ConfirmFixAsControlPoint();
 
   TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);
@@ -107,7 +128,8 @@ void BaseStationSetupScreen::Start() {
   }
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
-  Succeeded(KeepEnteredSite(site, keepsMark ? std::optional(mark) : std::nullopt));
+  Succeeded(isKnown ? KeepMark(site, mark) : KeepEnteredSite(site, keepsFix ? std::optional(mark) : std::nullopt));
+  SetSiteUser(SiteUser::BaseStation);
   SaveStoresOrWarn();
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
@@ -151,6 +152,40 @@ TEST_F(BaseStationTest, StandsWhereTheFormSaysAndKeepsItForTheNextStart) {
   Choose({"Start"});
   AnswerYes();
   EXPECT_TRUE(TheBaseOutput().IsRunning());
+}
+
+TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1", "Start"});
+  const auto expectPointAfterRestart = [&](std::string_view site, float height) {
+    Begin();
+    OpenFromMenu("Base Station");
+    Screen().ExpectTexts({site, Format("%.1f", height), "Off"});
+    Choose({"Start"});
+    EXPECT_EQ(TheBaseOutput().Mark().value().height, height);
+  };
+  Screen().Advance(3s);
+  expectPointAfterRestart("PIL1", 55);
+  Kill();
+  expectPointAfterRestart("PIL1", 55);
+
+  StopTheBase();
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"0007"});
+  Enter("Ellipsoidal Elevation", {"+00057500"});
+  Choose({"Start"});
+  Kill();
+  expectPointAfterRestart("0007", 57.5);
+
+  StopTheBase();
+  OpenFromMenu("Base Station");
+  Enter("Ellipsoidal Elevation", {"+00060000"});
+  Choose({"Start"});
+  ExpectMessage("0007");
+  EXPECT_EQ(GetControlPoint("0007").value().mark.value().height, 57.5) << "the offered answer is No";
+  EXPECT_FALSE(TheBaseOutput().IsRunning());
 }
 
 TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {
