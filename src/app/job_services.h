@@ -27,7 +27,7 @@ class JobServices final : public JobSurroundings {
     SetDataCollectionActive(ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation);
   }
 
-  double AntennaVerticalHeight() const override { return ComputeAntennaVerticalHeight(); }
+  double AntennaVerticalHeight() const override { return AntennaHeightAboveGround(); }
 };
 
 }  // namespace plotvista

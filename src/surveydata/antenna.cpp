@@ -66,9 +66,13 @@ AntennaSetup ReadAntennaSetup() {
            ReadSettings(setting::AntennaShmpOffset)}};
 }
 
+double AntennaHeightAboveGround() {
+  const AntennaSetup antenna = ReadAntennaSetup();
+  return IsExternalAntennaConnected() || antenna.height > 0 ? antenna.VerticalHeight() : 0;
+}
+
 GeodeticPosition GroundBelow(const FixRecord& fix) {
-  const double antennaHeight = IsExternalAntennaConnected() ? ComputeAntennaVerticalHeight() : 0;
-  return {fix.position, static_cast<float>(fix.height - antennaHeight)};
+  return {fix.position, static_cast<float>(fix.height - AntennaHeightAboveGround())};
 }
 
 GeodeticPosition AntennaPositionOver(const GeodeticPosition& mark) {

@@ -50,7 +50,9 @@ AntennaSetup ReadAntennaSetup();
 
 inline double ComputeAntennaVerticalHeight() { return ReadAntennaSetup().VerticalHeight(); }
 
-/// The ground below the external antenna. A unit without one is taken to lie on the ground itself.
+/// From the ground up to the antenna. A unit without the external one lies on the ground itself, unless its height has
+/// been typed.
+double AntennaHeightAboveGround();
 GeodeticPosition GroundBelow(const FixRecord& fix);
 /// Where the phase centre is when the antenna stands over `mark` as the settings say.
 GeodeticPosition AntennaPositionOver(const GeodeticPosition& mark);

@@ -8,6 +8,7 @@
 #include "core/store/waypoint_store.h"
 #include "survey/stakeout_screen.h"
 #include "tests/scenario/fed_unit.h"
+#include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/receiver/office_survey_files.h"
 
 namespace plotvista::test {
@@ -52,13 +53,23 @@ class StakeoutTest : public testing::Test, protected FedUnit {
   }
 };
 
-TEST_F(StakeoutTest, AMarkedWaypointIsOnTheGroundThatThePositionPageShows) {
+/// With the external antenna, or without.
+class OnAPole : public StakeoutTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(OnAPole, AWaypointAFeatureAndAStakedPointAreOnTheGroundThatThePositionPageShows) {
   StartAtPage(PageId::Position);
-  SetExternalAntennaConnected(true);
+  SetExternalAntennaConnected(GetParam());
   WalkTo(0);
   Screen().Refresh();
   Screen().ExpectTexts({"62.0"});
   Screen().Press({Key::Mark, Key::Enter});
+  NewJob("Real-time");
+  Choose({"Str Light"});
+  WalkTo(0);
+  PressDone();
+  OpenFromMenu("Close Job");
+  const auto light = ReadJobInTheOffice(PathOf("JOB1.QPJ")).at(0);
+  EXPECT_THAT(light.offsets, testing::ElementsAre(testing::ElementsAre(0, 0, testing::DoubleNear(-kAntenna, 1e-3))));
   StartSurvey();
   Choose({"Stakeout to", "WPT001"});
   WalkTo(0);
@@ -67,6 +78,8 @@ TEST_F(StakeoutTest, AMarkedWaypointIsOnTheGroundThatThePositionPageShows) {
   Screen().ExpectTexts({"0.000m"});
   EXPECT_THAT(StoreThePoint().description, testing::EndsWith("0.00"));
 }
+
+INSTANTIATE_TEST_SUITE_P(, OnAPole, testing::Bool());
 
 TEST_F(StakeoutTest, WithoutTheExternalAntennaTheScreenSaysWhatTheFileStores) {
   WithStoredData([] { EXPECT_TRUE(AddWaypoint({.name = "PEG", .position = At(0, 0), .altitude = kGround + 0.25f})); });

@@ -123,7 +123,7 @@ bool JobLogger::CanResume(FeatureId id) const {
 }
 
 void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values) {
-  const double vertical = IsExternalAntennaConnected() ? -surroundings_.AntennaVerticalHeight() : 0;
+  const double vertical = 0 - surroundings_.AntennaVerticalHeight();
   const Offsets offsets{.point = {.vertical = vertical},
                         .line = {.side = Slot().offsets.line.side, .vertical = vertical}};
   Slot() = {.feature = feature.id, .offsets = offsets, .values = std::move(values)};

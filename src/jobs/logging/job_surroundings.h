@@ -12,7 +12,7 @@ class JobSurroundings {
   virtual void StartRawDataSession() = 0;
   virtual void StopRawDataSession() = 0;
 
-  /// Metres from the mark up to the external antenna. Asked with the global data lock held.
+  /// Metres from the ground up to the antenna. Asked with the global data lock held.
   virtual double AntennaVerticalHeight() const = 0;
 };
 

@@ -20,7 +20,7 @@ using JobLoggerTest = JobFixture;
 using JobLoggerThreads = JobFixture;
 
 TEST_F(JobLoggerTest, AWalkWithANestedPointAndADeletionReachesTheOffice) {
-  SetExternalAntennaConnected(true);
+  surroundings_.antennaHeight = 2;
   Begin(kRoad);
   Logger().SetValue(0, TextValue{"Mill Road"});
   WalkTo(0, 0);

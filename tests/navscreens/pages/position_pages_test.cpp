@@ -12,7 +12,6 @@ TEST_F(NavigationPages, PositionIsThatOfTheMarkInEachSystem) {
   WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
   WriteSettings(setting::SecondaryCoordFormat, CoordinateFormat::Utm);
   WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
-  WriteSettings(setting::AntennaHeight, 2.0);
   SelectAntenna({.phaseCenterOffset = 0.25});
   Open(PageId::Position);
   screen.ExpectTexts({"Search"});
@@ -21,6 +20,10 @@ TEST_F(NavigationPages, PositionIsThatOfTheMarkInEachSystem) {
   screen.Refresh();
   screen.ExpectTexts({"43.73500", "7.42000", "100.000m"});
   SetExternalAntennaConnected(true);
+  screen.Refresh();
+  screen.ExpectTexts({"99.750m"});
+  SetExternalAntennaConnected(false);
+  WriteSettings(setting::AntennaHeight, 2.0);
   screen.Press(Key::Left);
   screen.ExpectTexts({"43.73500", "97.750m", "WGS84  Lat/Lon", "NAD27  UTM"});
   EXPECT_FALSE(screen.Shows("372761.7"));

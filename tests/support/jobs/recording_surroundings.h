@@ -7,8 +7,9 @@ namespace plotvista::test {
 struct RecordingSurroundings : JobSurroundings {
   void StartRawDataSession() override { recordingRawData = true; }
   void StopRawDataSession() override { recordingRawData = false; }
-  double AntennaVerticalHeight() const override { return 2; }
+  double AntennaVerticalHeight() const override { return antennaHeight; }
 
+  double antennaHeight = 0;
   bool recordingRawData = false;
 };
 
