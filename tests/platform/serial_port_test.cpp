@@ -1,7 +1,4 @@
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <poll.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <numeric>
@@ -100,24 +97,15 @@ TEST_F(SerialPortThreads, WritesThatNobodyReadsDoNotHoldUpTheWriter) {
   EXPECT_FALSE(port_.Write(flood));
 }
 
-/// Like a UART, the device reports room only once its queue has nearly emptied.
 TEST_F(SerialPortThreads, AWriteWaitsForAsLongAsTheLineSends) {
-  const Descriptor otherWriter(open(peer_->Path().c_str(), O_WRONLY | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
-  Bytes bytes(4096);
-  for (pollfd room{otherWriter.Get(), POLLOUT, 0}; poll(&room, 1, 20) > 0;) {
-    ASSERT_GT(write(otherWriter.Get(), bytes.data(), bytes.size()), 0);
-  }
-
   test::uartQueue = 30;
-  const Thread writer("writer", [&](const std::stop_token& stop) { EXPECT_TRUE(port_.Write(AsBytes("!"), stop)); });
+  const Thread writer("writer",
+                      [&](const std::stop_token& stop) { EXPECT_TRUE(port_.Write(AsBytes("late\n"), stop)); });
   while (--test::uartQueue > 0) {
     device_.Advance(1s);
     EXPECT_FALSE(writer.Wait(40ms));
   }
-  EXPECT_TRUE(test::Eventually([&] {
-    const std::size_t count = peer_->Read(bytes, 1ms);
-    return count > 0 && bytes[count - 1] == '!';
-  }));
+  EXPECT_EQ(ReadUntil(*peer_), "late\n");
 }
 
 TEST_F(SerialPortThreads, ALineThatStandsStillHoldsUpNeitherAChangeNorTheClosing) {
@@ -128,6 +116,12 @@ TEST_F(SerialPortThreads, ALineThatStandsStillHoldsUpNeitherAChangeNorTheClosing
   port_.Close();
   EXPECT_LT(sinceStart.Now(), 5s);
   EXPECT_EQ(test::uartQueue, 0);
+}
+
+TEST_F(SerialPortThreads, ConfirmedSettingsLeaveQueuedOutputAlone) {
+  test::uartQueue = 100;
+  EXPECT_TRUE(port_.Configure(9600, 0, 0, 8));  // One stop bit and one and a half are the same to the line.
+  EXPECT_EQ(test::uartQueue.exchange(0), 100);
 }
 
 TEST_F(SerialPortThreads, AChangeDoesNotWaitForAWriteThatIsStuck) {
@@ -148,6 +142,7 @@ TEST_F(SerialPortThreads, WaitsForAPortThatIsRefused) {
 }
 
 TEST_F(SerialPortThreads, SaysOnceWhenAReturningDeviceRefusesItsSettings) {
+  ASSERT_TRUE(port_.SetBaudRate(4800));
   peer_.reset();
   ASSERT_FALSE(port_.Write(AsBytes("lost")));
   peer_.emplace(device_.PlugIn("GPS2:"));

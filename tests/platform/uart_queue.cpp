@@ -1,11 +1,13 @@
 #include "tests/platform/uart_queue.h"
 
+#include <poll.h>
 #include <sys/ioctl.h>
 #include <termios.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <chrono>
+#include <span>
 #include <thread>
 
 using plotvista::test::uartQueue;
@@ -29,6 +31,8 @@ int __real_ioctl(int descriptor, unsigned long request, void* argument);
 int __real_tcsetattr(int descriptor, int when, const termios* mode);
 int __real_tcflush(int descriptor, int queues);
 int __real_close(int descriptor);
+int __real_poll(pollfd* watched, nfds_t count, int timeout);
+ssize_t __real_write(int descriptor, const void* bytes, std::size_t count);
 
 int __wrap_ioctl(int descriptor, unsigned long request, void* argument) {
   const int result = __real_ioctl(descriptor, request, argument);
@@ -48,6 +52,19 @@ int __wrap_tcsetattr(int descriptor, int when, const termios* mode) {
 int __wrap_tcflush(int descriptor, int queues) {
   if (queues != TCIFLUSH) uartQueue = 0;
   return __real_tcflush(descriptor, queues);
+}
+
+int __wrap_poll(pollfd* watched, nfds_t count, int timeout) {
+  for (pollfd& entry : std::span(watched, count)) {
+    if (uartQueue > 0 && isatty(entry.fd) != 0) entry.events &= ~POLLOUT;
+  }
+  return __real_poll(watched, count, timeout);
+}
+
+ssize_t __wrap_write(int descriptor, const void* bytes, std::size_t count) {
+  if (uartQueue == 0 || isatty(descriptor) == 0) return __real_write(descriptor, bytes, count);
+  errno = EAGAIN;
+  return -1;
 }
 
 int __wrap_close(int descriptor) {

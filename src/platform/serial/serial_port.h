@@ -67,8 +67,8 @@ class SerialPort {
   /// How often the device has been taken up again after going away. What is at its other end may have lost power.
   int ReconnectionCount() const;
 
-  // A setter first lets queued output leave, but drops what takes longer than a second. One that fails changes nothing.
-  // While the device is away, the setting is kept for its return.
+  // A setter that changes something first lets queued output leave, but drops what takes longer than a second. One that
+  // fails changes nothing. While the device is away, the setting is kept for its return.
   bool SetBaudRate(int baudRate) { return Change(&LineSettings::baudRate, baudRate); }
   bool SetParity(Parity parity) { return Change(&LineSettings::parity, parity); }
   bool SetStopBits(StopBits stopBits) { return Change(&LineSettings::stopBits, stopBits); }
@@ -92,6 +92,7 @@ class SerialPort {
 
   template <typename Field>
   bool Change(Field LineSettings::*field, Field value) {
+    if (IsOpen() && Settings().*field == value) return true;
     const std::unique_lock writing = AwaitWriter();
     const std::lock_guard lock(mutex_);
     LineSettings changed = settings_;

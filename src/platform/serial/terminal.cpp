@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <cstring>
 
 namespace plotvista {
 namespace {
@@ -95,10 +96,12 @@ bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings)
 
   termios mode{};
   if (tcgetattr(terminal.Get(), &mode) != 0) return false;
+  const termios present = mode;
   cfmakeraw(&mode);
   mode.c_iflag &= ~(IXOFF | IXANY);
   mode.c_cflag = CLOCAL | CREAD | (IsPseudoTerminal(terminal) ? CS8 : *CharacterFlags(settings));
   cfsetspeed(&mode, std::ranges::find(kSpeeds, settings.baudRate, &Speed::baudRate)->code);
+  if (std::memcmp(&mode, &present, sizeof mode) == 0) return true;
   // Once the queue is empty, draining means the few characters in the device itself.
   const int when = EndOutput(terminal) ? TCSADRAIN : TCSANOW;
   return TEMP_FAILURE_RETRY(tcsetattr(terminal.Get(), when, &mode)) == 0;

@@ -26,8 +26,8 @@ bool DrainTerminal(const Descriptor& terminal, Duration timeout, const std::stop
 /// and closing it as well. False when there was something to drop.
 bool EndOutput(const Descriptor& terminal);
 
-/// Raw mode without flow control, after `EndOutput`. False for settings that the device cannot have.
-/// A pseudo-terminal has only a speed, and accepts any parity and size of character.
+/// Raw mode without flow control, after `EndOutput` unless the terminal has these settings already. False for settings
+/// that the device cannot have. A pseudo-terminal has only a speed, and accepts any parity and size of character.
 bool ApplyLineSettings(const Descriptor& terminal, const LineSettings& settings);
 
 /// Nothing for a speed that is not one of the standard rates from 300 to 921600.
