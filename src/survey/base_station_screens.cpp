@@ -9,7 +9,6 @@
 #include "forms/position_rows.h"
 #include "receiver/ports/data_port_table.h"
 #include "receiver/recording/raw_data_recorder.h"
-#include "receiver/recording/stored_sites.h"
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/engine_interface.h"
 #include "shell/save_stores.h"
@@ -129,7 +128,7 @@ void BaseStationSetupScreen::Start() {
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
   Succeeded(isKnown ? KeepMark(site, mark) : KeepEnteredSite(site, keepsFix ? std::optional(mark) : std::nullopt));
-  SetSiteUser(SiteUser::BaseStation);
+  WriteSettings(setting::SiteUser, SiteUser::BaseStation);
   SaveStoresOrWarn();
 }
 

@@ -1,7 +1,6 @@
 #include "survey/survey_settings_screen.h"
 
 #include "core/values/units.h"
-#include "receiver/recording/stored_sites.h"
 #include "shell/save_stores.h"
 #include "survey/control_point_screens.h"
 #include "survey/survey_fields.h"
@@ -76,7 +75,7 @@ void SurveySettingsScreen::Start() {
   if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorGeneral);
   TheDesktop().Add<SurveySessionScreen>(plan);
   Destroy();
-  SetSiteUser(SiteUser::Survey);
+  WriteSettings(setting::SiteUser, SiteUser::Survey);
   SaveStoresOrWarn();
 }
 

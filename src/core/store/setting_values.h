@@ -127,6 +127,8 @@ enum class ReceiverMode { Navigation, RealTime, PostProcessing };
 enum class AntennaHeightType { Slant = 1, Vertical = 2 };
 /// The first three are for post-processing; a real-time survey is kinematic or one of the last two.
 enum class SurveyKind { Static = 20, Kinematic = 21, StopAndGo = 22, LoggingPoint = 23, Stakeout = 24 };
+/// Who used the point name last. A survey goes on to the next, while a base station stays on its own.
+enum class SiteUser { BaseStation, Survey };
 enum class LogIntervalKind { Time, Distance };
 
 }  // namespace plotvista

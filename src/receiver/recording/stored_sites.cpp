@@ -14,8 +14,6 @@
 namespace plotvista {
 namespace {
 
-constexpr auto kSiteUser = setting::Choice(0x4A6, 2, SiteUser::Survey);
-
 struct StoredSites {
   std::string last;
   int count = 0;  ///< at most, in the whole file
@@ -80,10 +78,8 @@ void SkipSites(const std::optional<StoredSites>& stored) {
 
 }  // namespace
 
-void SetSiteUser(SiteUser user) { WriteSettings(kSiteUser, user); }
-
 void SkipStoredSites() {
-  if (ReadSettings(kSiteUser) != SiteUser::Survey) return;
+  if (ReadSettings(setting::SiteUser) != SiteUser::Survey) return;
   const std::string saved = ReadSettings(setting::PointName);
   const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
   const std::optional<FileListEntry> rawData = FindNewest(SessionFile::RawData);
