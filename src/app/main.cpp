@@ -59,6 +59,7 @@ int Fail(const Failure& failure) {
 }
 
 int Main(std::span<char*> arguments) {
+  OccupyStandardStreams();
   std::string line;
   for (const std::string_view argument : arguments) {
     if (argument == "--help" || argument == "-h") {

@@ -1,5 +1,6 @@
 #include "platform/process.h"
 
+#include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -74,6 +75,14 @@ std::optional<int> ChildProcess::Wait(Duration timeout) {
     }
   }
   return exitCode_;
+}
+
+void OccupyStandardStreams() {
+  int lowest = 0;
+  do {
+    lowest = open("/dev/null", O_RDWR);
+  } while (lowest >= 0 && lowest <= STDERR_FILENO);
+  if (lowest >= 0) close(lowest);
 }
 
 std::filesystem::path ProgramFolder() { return ProgramPath().parent_path(); }

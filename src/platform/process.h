@@ -14,6 +14,10 @@
 
 namespace plotvista {
 
+/// Opens whichever of the standard streams the program was started without. What it opens next would take their place
+/// otherwise, and a port or a file would get its messages. Comes first.
+void OccupyStandardStreams();
+
 /// A program that we started, without a shell. One that still runs when the object goes is asked to end, killed if it
 /// has not within 1.5 s, and waited for.
 class ChildProcess {

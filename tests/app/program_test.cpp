@@ -109,6 +109,14 @@ TEST_F(Program, LeavesADeviceFolderToTheProgramThatUsesIt) {
   EXPECT_EQ(first->Wait(std::chrono::seconds(30)), 0);
 }
 
+TEST_F(Program, SendsNoMessageToAPortWhenItHasNoStandardError) {
+  PseudoTerminal receiver = PlugIn("GPS2:");
+  ASSERT_TRUE(Registry::Instance().AddActiveDriver("COM2:"));
+  Result<ChildProcess> program = StartWithShell(R"(exec "$0" "" NOSCREEN <&- 2>&-)");
+  ASSERT_TRUE(program);
+  EXPECT_EQ(ReadUntil(receiver), "$PQZXQ,PRT\r\n");
+}
+
 TEST_F(Program, RestartsItselfWithoutItsCommandLine) {
   PseudoTerminal named = PlugInDataPort("COM3:");
   PseudoTerminal other = PlugInDataPort("COM4:");
