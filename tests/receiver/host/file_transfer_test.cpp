@@ -191,6 +191,7 @@ TEST_F(FileTransferThreads, AFileInUseIsNeitherDeletedNorReplaced) {
   const std::string recording = *TheRawDataRecorder().FileName();
   EXPECT_THAT(Ask("$PQVWCMD,FIL,DELETE," + recording), ElementsAre(kUnable));
   EXPECT_THAT(Ask("$PQVWCMD,FIL,UPLOAD," + recording), ElementsAre(kUnable));
+  WriteText(PathOf(recording), "an epoch");  // An empty file would go with the recording.
   Ask("$DIRAD,REC,N");
   EXPECT_THAT(Ask("$PQVWCMD,FIL,DELETE," + recording), IsEmpty());
   EXPECT_FALSE(std::filesystem::exists(PathOf(recording)));
