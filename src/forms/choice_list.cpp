@@ -18,7 +18,7 @@ ChoiceList::ChoiceList(KitText title, const Options& options, int currentId, std
     : TitledDialog(std::move(title)) {
   auto& list = Add<KitVerticalList>(Client(), Frame::None, TextStyle{.font = FontId::BArial15});
   for (const Option& option : options) list.AddToEnd(option.text, option.id);
-  list.SelectId(currentId);
+  if (!list.SelectId(currentId)) list.Select(KitVerticalList::kNone);
   list.onChoose = [this, onChoose = std::move(onChoose)](const KitListItem& item) {
     Destroy();
     onChoose(item.id);

@@ -23,7 +23,8 @@ Options InOrder(std::initializer_list<KitText> texts);
 /// Options that show their own value.
 Options Numbers(std::span<const int> values);
 
-/// A list to pick from, with the present choice selected. `onChoose` runs after it has closed.
+/// A list to pick from, with the present choice selected, or none when it is not among the options. `onChoose` runs
+/// after it has closed.
 class ChoiceList : public TitledDialog {
  public:
   ChoiceList(KitText title, const Options& options, int currentId, std::function<void(int)> onChoose);

@@ -318,6 +318,34 @@ TEST_F(TypedValues, ALimitCanBeTypedInFeet) {
   EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaShmpOffset), -1);
 }
 
+TEST_F(TypedValues, AnElevationIsThatOfTheGroundBelowTheAntenna) {
+  WriteSettings(setting::AntennaHeight, 2);
+  Open("Setup", {"Initialize", "Enter Coordinates"});
+  Enter("Elevation", {"35.5"});
+  Choose({"OK"});
+  BackToThePage();
+  EXPECT_EQ(NumbersIn(Screen().Texts()[2]).at(0), 35.5);
+  Open("Projection");
+  Screen().TapText("Save");
+  Screen().TapText("Save");
+  EXPECT_NEAR(GetWaypoint(FindWaypointByName("PRJ001").value())->altitude, 35.5, 1e-4);
+}
+
+TEST_F(TypedValues, WhatIsNotAmongTheChoicesStaysUntilOneIsPicked) {
+  WriteSettings(setting::AltitudeUnit, AltitudeUnit::Feet);
+  Open("Setup", {"Nav Units", "Units"});
+  Screen().Press({Key::Enter, Key::Escape});
+  BackToThePage();
+  EXPECT_EQ(ReadSettings(setting::AltitudeUnit), AltitudeUnit::Feet);
+
+  WriteSettings(setting::AntennaPhaseCenterOffset, 0.5);
+  Open("Base Station", {"Antenna", "Antenna Type"});
+  Screen().Press(Key::Enter);
+  EXPECT_EQ(ReadSettings(setting::AntennaPhaseCenterOffset), 0.5);
+  Screen().Press({Key::Down, Key::Enter});
+  Screen().ExpectTexts({"Qantrel3 External"});
+}
+
 TEST_F(TypedValues, TheSearchShowsAWaypointWhereItsEditorDoes) {
   WriteSettings(setting::PrimaryDatum, kTokyoDatum);
   const int slot = AddTestWaypoint("FUJI", {});
