@@ -72,9 +72,9 @@ class Controls : public ScreenTest {
 
 TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
   const EntryField height{"-00012.345m", "tnnnnnsnnns"}, antenna{"02.345", "nnsnnn"}, count{"120", "nnn"},
-      latitude{"45\f30'20.5N", "mnsknsknsnt"}, square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"},
-      easting{"E    -111.319", "snnnnnnnnsnnn", true}, time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"},
-      gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
+      latitude{"45\f30'20.5N", "mnsknsknsnt"}, minutes{"45\f30.20N", "mnsknsnnt"},
+      square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"}, easting{"E    -111.319", "snnnnnnnnsnnn", true},
+      time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"}, gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
   const struct {
     EntryField entry;
     std::string_view keys;  ///< With "<" for Backspace
@@ -102,6 +102,11 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {latitude, "7", " 7\f00'00.0N"},
       {latitude, "S", "45\f30'20.5S"},
       {latitude, "335212", "33\f52'12.0N"},
+      {latitude, "33\26052'12", "33\f52'12.0N"},  // With a degree sign
+      {latitude, "9\260S", " 9\f00'00.0S"},
+      {latitude, "3352.5", ""},
+      {minutes, "33.5", ""},
+      {minutes, "3352.5", "33\f52.50N"},
       {latitude, "335", ""},
       {latitude, "33521S", ""},
       {latitude, "45.5", ""},

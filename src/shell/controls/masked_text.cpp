@@ -89,6 +89,13 @@ std::string Toggle(const std::string& unit) {
   return unit;
 }
 
+/// The texts hold signs of their own for degrees.
+constexpr bool IsTypedFor(char shown, char character) {
+  constexpr char kTypedDegrees = '\xB0';
+  if (character != kTypedDegrees) return character == shown;
+  return shown == glyph::kDegrees || shown == glyph::kDegreesTrue || shown == glyph::kDegreesMagnetic;
+}
+
 constexpr bool IsSign(char character) { return character == '+' || character == '-'; }
 constexpr bool IsSignOrBlank(char character) { return IsSign(character) || character == ' '; }
 
@@ -250,7 +257,11 @@ bool MaskedText::TakeBesideDigits(char character) {
   const bool isPoint = character == '.';
   if (now_.inPlace) return false;
   if (IsSeparator(digits.End(), character) && digits.End() + 1 < std::ssize(now_.text)) {
-    if (isPoint && now_.typedCharacters == 0) ClearNumber(digits.start);
+    if (isPoint && now_.typedCharacters == 0) {
+      // In "4912.5" the minutes have a fraction, for which the seconds are no place.
+      if (!now_.markTyped && IsDigitPosition(digits.start - 2)) return false;
+      ClearNumber(digits.start);
+    }
     GoTo(digits.End());
     now_.markTyped = true;
     return true;
@@ -325,7 +336,7 @@ bool MaskedText::IsDigitPosition(std::size_t position) const {
 }
 
 bool MaskedText::IsSeparator(std::size_t position, char character) const {
-  return position < mask_.size() && UnitLength(mask_[position]) == 0 && now_.text[position] == character;
+  return position < mask_.size() && UnitLength(mask_[position]) == 0 && IsTypedFor(now_.text[position], character);
 }
 
 bool MaskedText::Allows(int position, char digit) const {
