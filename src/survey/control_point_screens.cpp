@@ -30,7 +30,8 @@ class ControlPointScreen : public FormScreen {
              }},
             kLongestSiteDescription);
     if (shownMark_) {
-      AddPositionRows(*this, {[this] { return *shownMark_; }, [this](const GeodeticPosition& mark) { MoveTo(mark); }},
+      AddPositionRows(*this,
+                      {[this] { return *shownMark_; }, [this](const GeodeticPosition& mark) { TakeEntry(mark); }},
                       TextId::EllipsoidalElevation);
     } else {
       AddAction(TextId::EnterCoordinates, [this] {
@@ -50,6 +51,13 @@ class ControlPointScreen : public FormScreen {
   void MoveTo(const GeodeticPosition& mark) {
     Store({point_.id, point_.description, mark});
     if (point_.mark) shownMark_ = point_.mark;
+  }
+
+  /// To leave the place that is offered is to choose the current position.
+  void TakeEntry(const GeodeticPosition& mark) {
+    const bool choosesFix = !point_.mark && FormatOnOneLine(mark.latLon) == FormatOnOneLine(shownMark_->latLon);
+    shownMark_ = mark;
+    if (!choosesFix || (HasSurveyPosition() && ConfirmFixAsControlPoint())) MoveTo(mark);
   }
 
   /// Surveyed coordinates are not given up for one slip of the finger.

@@ -296,7 +296,12 @@ TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
   Enter("New", "p1");
   Enter("Description", "Pillar");
   screen.Choose("Enter Coordinates");
+  Solve(SolutionIndicator::Autonomous);
+  Enter("Ellipsoidal Elevation", "58");
+  Dismiss("corrections");
+  screen.ExpectTexts({"+58.000m"});
   EXPECT_EQ(GetControlPoint("P100"), (ControlPointRecord{"P100", "Pillar", std::nullopt}));
+  Solve();
   screen.Choose("Current Position");
   Enter("Ellipsoidal Elevation", "+00012345");
   EXPECT_NEAR(GetControlPoint("P100").value().mark.value().height, 12.345, 1e-4);
