@@ -1,5 +1,6 @@
 #include "jobs/screens/interval_screens.h"
 
+#include <algorithm>
 #include <array>
 
 #include "jobs/screens/whole_number_popup.h"
@@ -13,7 +14,8 @@ constexpr Rect kEntryArea{34, 114, 205, 213};  ///< Clear of the input panel, wh
 
 struct Interval {
   Setting<int> field;
-  std::array<int, 6> presets;  ///< The first and the last are also the limits of any other value.
+  /// The first and the last are also the limits of any other value, unless a survey's longer interval is in use.
+  std::array<int, 6> presets;
   TextId unit;
 };
 
@@ -39,7 +41,7 @@ class IntervalValueEntryScreen : public WholeNumberPopup {
       : WholeNumberPopup(kEntryArea,
                          {.title = TextId::LogIntervalValue,
                           .lowest = interval.presets.front(),
-                          .highest = interval.presets.back(),
+                          .highest = std::max(interval.presets.back(), ReadSettings(interval.field)),
                           .unit = interval.unit,
                           .refusalTitle = TextId::RangeError},
                          ReadSettings(interval.field),

@@ -5,6 +5,7 @@ namespace {
 
 constexpr int kLeftSide = -1;
 constexpr int kRightSide = 1;
+constexpr double kFullTurn = 360;  ///< Degrees
 
 constexpr Rect kFirstField{23, 50, 190, 74};
 constexpr int kRowPitch = 55;
@@ -42,6 +43,7 @@ Rect OffsetEntryScreen::AddCaption(int row, TextId caption) {
 void OffsetEntryScreen::Store() {
   const double horizontal = horizontal_->Value() / unit_.perMetre;
   const double vertical = vertical_->Value() / unit_.perMetre;
+  if (bearing_ && bearing_->Value() > kFullTurn) return ShowError(TextId::EnterHeadingInRange);
   JobLogger::Offsets offsets = job_.logger.GetCurrentOffsetRecord();
   if (side_) {
     offsets.line = {static_cast<std::int16_t>(side_->SelectedId()), horizontal, vertical};

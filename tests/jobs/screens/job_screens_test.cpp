@@ -31,8 +31,11 @@ TEST_F(JobScreensTest, IntervalsAndThePdopLimitStayInTheirRanges) {
   }
   TypeAndEnter("07");
   EXPECT_EQ(ReadSettings(setting::LogIntervalTime), 7);
+  WriteSettings(setting::LogIntervalTime, 500);  // By the settings of a survey
   Screen().Choose("By Time");
   EXPECT_EQ(Screen().FocusedText(), "Other");
+  Screen().Press(Key::Enter, 2);
+  EXPECT_EQ(ReadSettings(setting::LogIntervalTime), 500);
 
   Screen().Do([] { TheShell().Run(CommandId::Alarms); });
   Screen().Choose("PDOP");
@@ -51,8 +54,10 @@ TEST_F(JobScreensTest, OffsetsAreEnteredInTheSmallUnit) {
   EXPECT_NEAR(Job().logger.GetCurrentOffsetRecord().point.horizontal, 10, 1e-3);
   Menu("Offset");
   Screen().ExpectTexts({"032.808"});
-  FillIn({"1800"});
-  Screen().Press(Key::Escape);
+  FillIn({"360.5"});
+  Button("OK");
+  Screen().ExpectTexts({"0 and 360 deg"});
+  Screen().Press({Key::Enter, Key::Escape});
   EXPECT_EQ(Job().logger.GetCurrentOffsetRecord().point.bearing, 90);
 }
 
