@@ -10,6 +10,7 @@
 #include "platform/time/device_clock.h"
 #include "setup/setup_pages.h"
 #include "shell/save_stores.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
@@ -56,8 +57,8 @@ RegionScreen::RegionScreen() : FormScreen(TextId::SelectRegion) {
       TheDesktop().Add<PositionInitScreen>(start);
     });
   };
-  const FixRecord fix = GetCurrentFix().value_or(FixRecord{});
-  addStart(TextId::EnterCoordinates, {fix.position, fix.height});
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  addStart(TextId::EnterCoordinates, fix ? GroundBelow(*fix) : GeodeticPosition());
   AddSeparator();
   for (const Region& region : kRegions)
     addStart(region.city, {{ToRadians(region.latitude), ToRadians(region.longitude)}});
@@ -88,10 +89,9 @@ void PositionInitScreen::Accept() {
     typedInUtc ? SetSystemClockFromGps(ShownTime()) : SetLocalClockFromGps(ShownTime());
     SetGpsTimeBase(GetGpsTimeDouble() + clockChange_);
   }
-  StoreManualFix({.position = position_.latLon,
-                  .height = position_.height,
-                  .ecef = GeodeticToEcef(position_),
-                  .time = GetGpsTime()});
+  const GeodeticPosition antenna{position_.latLon, static_cast<float>(position_.height + AntennaHeightAboveGround())};
+  StoreManualFix(
+      {.position = antenna.latLon, .height = antenna.height, .ecef = GeodeticToEcef(antenna), .time = GetGpsTime()});
   WriteSettings(setting::PositionInitFlag, true);
   Destroy();
   SaveStoresOrWarn();

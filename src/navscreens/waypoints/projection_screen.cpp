@@ -12,6 +12,7 @@
 #include "navscreens/waypoints/location_input.h"
 #include "navscreens/waypoints/waypoint_finder.h"
 #include "navscreens/waypoints/waypoint_screen.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
@@ -64,7 +65,7 @@ WaypointProjectionScreen::WaypointProjectionScreen() : TitledDialog(TextId::Menu
   Add<KitTextButton>(kSaveButton, TextId::Save, [this] { Save(); });
 
   if (const std::optional<FixRecord> fix = GetCurrentFix()) {
-    SetStart(TextId::Position, {fix->position, fix->height});
+    SetStart(TextId::Position, GroundBelow(*fix));
   } else {
     SetStart({}, FromDisplayDatum(PendingWaypoint::AtDefaultPosition().position));
   }
