@@ -122,8 +122,8 @@ void OpenUserDatumSetup(PositionDisplay display) {
       TextId::InverseFlattening, [](const DatumRecord& datum) { return 1 / datum.ellipsoid.flattening; },
       [](DatumRecord& datum, double inverse) { datum.ellipsoid.flattening = 1 / inverse; }, NumberFormat(250, 350, 9));
 
-  const EntryFormat<double> shift = NumberFormat(-9999.999, 9999.999, 3),
-                            small = NumberFormat(-99.999999, 99.999999, 6);
+  const EntryFormat<double> shift = NumberFormat(-9999.99999, 9999.99999, 5),
+                            small = NumberFormat(-99.9999999, 99.9999999, 7);
   const std::tuple<TextId, double DatumRecord::*, EntryFormat<double>> parameters[] = {
       {TextId::DeltaX, &DatumRecord::dX, shift},
       {TextId::DeltaY, &DatumRecord::dY, shift},
