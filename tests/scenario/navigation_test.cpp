@@ -51,5 +51,67 @@ TEST(NavigationScenario, OnceThePositionIsLostNothingGoesOnLookingLive) {
   }
 }
 
+/// Handed its positions, so that it is on the way at once.
+class OnTheWay : public testing::Test, protected FedUnit {
+ protected:
+  /// A moment later, at so many metres from the start. Course in degrees.
+  void MoveTo(double north, double east, float speed, double course) {
+    Screen().Advance(1s);
+    DeliverFix(MakeFix(At(north, east)), MakeVelocity(speed, static_cast<float>(ToRadians(course))));
+    Screen().Refresh(2);
+  }
+};
+
+TEST_F(OnTheWay, TheWayBackAlongARouteSoundsItsArrivalsAgain) {
+  WithStoredData([] {
+    StoreMetricUnits();
+    WriteSettings(setting::ArrivalPreset, 2);
+    WriteSettings(setting::ArrivalDistance, 30);
+    AddTestRoute(0, {AddTestWaypoint("HOME", At(0, 0)), AddTestWaypoint("GATE", At(0, 500)),
+                     AddTestWaypoint("PEAK", At(0, 1000))});
+    StartRouteNavigation(0);
+  });
+  StartAtPage(PageId::Data);
+  const auto walk = [this](std::initializer_list<double> places, double course) {
+    std::vector<bool> alarms;
+    for (const double east : places) {
+      MoveTo(0, east, 5, course);
+      alarms.push_back(Screen().Shows("WITHIN"));
+      AcknowledgeAlarms();
+    }
+    return alarms;
+  };
+  EXPECT_EQ(walk({300, 480, 700, 980, 1010}, 90), (std::vector{false, true, false, true, false}));
+  OpenFromMenu("Routes");
+  Screen().Press(Key::Down);
+  OpenFromMenu("Reverse Route");
+  Screen().Press(Key::Escape);
+  EXPECT_EQ(walk({900, 520, 515, 300, 20}, 270), (std::vector{false, true, false, false, true}));
+}
+
+TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
+  WithStoredData([] {
+    StoreMetricUnits();
+    WriteSettings(setting::SpeedPageFields[0], NavFieldKind::MaxSpeed);
+  });
+  StartAtPage(PageId::Speed);
+  for (int second = 0; second < 50; ++second) MoveTo(0, 2 * second, 2, 90);
+  ASSERT_TRUE(Screen().Shows("7.2km/h"));
+  const double odometer = GetTripStatistics().tripOdometer;
+
+  OpenFromMenu("Setup");
+  Choose({"Simulate", "Simulate", "Auto"});
+  AnswerYes();
+  Screen().Press(Key::Escape, 2);
+  RunFor(60s);
+  EXPECT_TRUE(Screen().Shows("40.2km/h"));
+  OpenFromMenu("Setup");
+  Choose({"Simulate", "Simulate", "Off"});
+  Screen().Press(Key::Escape, 2);
+  MoveTo(0, 100, 2, 90);
+  EXPECT_TRUE(Screen().Shows("7.2km/h"));
+  EXPECT_NEAR(GetTripStatistics().tripOdometer, odometer, 20);
+}
+
 }  // namespace
 }  // namespace plotvista::test

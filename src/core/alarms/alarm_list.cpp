@@ -20,7 +20,8 @@ bool AddActiveAlarm(const AlarmRecord& alarm) {
   const Lock lock = LockGlobalData();
   std::vector<AlarmRecord>& active = Lists().activeAlarmList;
   const auto isReplaced = [&alarm](const AlarmRecord& earlier) {
-    return earlier.type == alarm.type && earlier.reference == alarm.reference && earlier.place != alarm.place;
+    return earlier.type == alarm.type && earlier.reference == alarm.reference &&
+           (earlier.place != alarm.place || earlier.left);
   };
   std::erase_if(active, isReplaced);
   std::erase_if(Lists().pendingAlarmList, isReplaced);
@@ -39,6 +40,13 @@ void RemoveAlarm(AlarmType type) {
   const auto isOfType = [type](const AlarmRecord& alarm) { return alarm.type == type; };
   std::erase_if(Lists().activeAlarmList, isOfType);
   std::erase_if(Lists().pendingAlarmList, isOfType);
+}
+
+void NoteDeparture(int slot) {
+  const Lock lock = LockGlobalData();
+  for (AlarmRecord& alarm : Lists().activeAlarmList) {
+    if (alarm.type == AlarmType::AlarmArrival && alarm.reference == slot) alarm.left = true;
+  }
 }
 
 bool IsAlarmActive(AlarmType type, int reference) {

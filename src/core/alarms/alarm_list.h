@@ -41,6 +41,7 @@ struct AlarmRecord {
   BoundedText<63> text;
   int reference = -1;  ///< The waypoint slot of an arrival
   LatLon place;        ///< Where that waypoint was
+  bool left = false;   ///< The unit has been away from there since
   WeekTime time;       ///< GPS time when raised
 };
 
@@ -51,10 +52,12 @@ AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view t
 
 /// Makes the alarm active and queues its notice; false when it is active already. In a full list it takes the place
 /// of the oldest arrival, or else of the oldest alarm. Slots are used again, so an arrival at another place in the
-/// same slot is a new one, and replaces the earlier.
+/// same slot is a new one, and replaces the earlier; so does one at a place that the unit had left.
 bool AddActiveAlarm(const AlarmRecord& alarm);
 /// Removes every active alarm of the type, with its notice. The next one of the type is then heard again.
 void RemoveAlarm(AlarmType type);
+/// The arrival at that waypoint stays active, and the next one is heard again.
+void NoteDeparture(int slot);
 bool IsAlarmActive(AlarmType type, int reference = -1);
 /// Oldest first.
 std::vector<AlarmRecord> GetActiveAlarms();

@@ -3,6 +3,7 @@
 
 #include "base/angles.h"
 #include "base/measures.h"
+#include "core/alarms/alarm_list.h"
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
 #include "core/navigate/track_back.h"
@@ -90,6 +91,16 @@ bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next) {
   return off >= (turnsLeft ? bisector : kHalfPi) || off <= (turnsLeft ? -kHalfPi : bisector);
 }
 
+/// A visit ends well outside the alarm's distance, so that a unit at its very edge sounds the alarm once.
+void CheckArrival(int target, float distance) {
+  const float limit = ReadSettings(setting::ArrivalDistance);
+  if (ReadSettings(setting::ArrivalPreset) != 0 && distance < limit) {
+    UpdateArrivalAlarm(target);
+  } else if (distance > 2 * limit) {
+    NoteDeparture(target);
+  }
+}
+
 /// Moves on to the first leg that `position` has not passed, or to the last. Nothing when a waypoint has gone.
 std::optional<Approach> FollowLegs(Course& course, LatLon position) {
   for (;; course.Advance()) {
@@ -100,10 +111,7 @@ std::optional<Approach> FollowLegs(Course& course, LatLon position) {
     if (!target) return std::nullopt;
 
     Approach approach{leg->leg, from.value_or(*target), *target, ComputeDistanceBearing(position, target->position)};
-    if (ReadSettings(setting::ArrivalPreset) != 0 &&
-        approach.toTarget.length < ReadSettings(setting::ArrivalDistance)) {
-      UpdateArrivalAlarm(leg->to.slot);
-    }
+    CheckArrival(leg->to.slot, approach.toTarget.length);
     const auto next = course.NextLeg();
     approach.passed = HasPassed(approach, next);
     if (!approach.passed || !next) return approach;

@@ -151,6 +151,7 @@ bool StartSimulator(const SimulatorOptions& options) {
   const auto start = GetCurrentFix();
   if (!start) return false;
   SetStatus(Status::SimulatorRunning);
+  State().tripAtStart = GetTripStatistics();
   CancelGoTo();
   RemoveSimulatorRoute();
   ClearNavigationTarget();
@@ -163,6 +164,7 @@ void StopSimulator() {
   const Lock lock = LockGlobalData();
   InvalidateNavigationData();
   InvalidateVelocity();
+  RestoreTripStatistics(State().tripAtStart);
   ClearStatus({Status::SimulatorRunning, Status::GpsTimeKnown, Status::PositionAvailable});
   RemoveSimulatorRoute();
 }

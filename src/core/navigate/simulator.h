@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/singleton.h"
+#include "core/store/fix_record.h"
 #include "core/store/route_store.h"
 #include "core/store/setting_values.h"
 
@@ -23,7 +24,8 @@ struct SimulatorOptions {
 /// While it runs, this only changes mode, speed and heading. False without a fix to start from; also false, though it
 /// runs, when there is no room for the route's waypoints.
 bool StartSimulator(const SimulatorOptions& options);
-/// The last simulated fix stays the current one, but no longer counts as an available position.
+/// The last simulated fix stays the current one, but no longer counts as an available position. The odometers, the trip
+/// computer and its top speed are again what they were at the start.
 void StopSimulator();
 /// Makes the fix for the present GPS time. Called at every screen refresh while the simulator runs.
 void RunSimulatorStep();
@@ -33,6 +35,7 @@ void RemoveSimulatorRoute();
 /// The state behind the functions above.
 struct SimulatorState : Singleton<SimulatorState> {
   SimulatorOptions options;
+  TripStatistics tripAtStart;
   int stepsWithWobble = 0;
   float wobble = 0;  ///< Radians added to the bearing, so that there is a cross-track error to show
 };

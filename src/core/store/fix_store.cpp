@@ -186,6 +186,11 @@ void InvalidateVelocity() {
   Store().smoother.Restart();
 }
 
+void RestoreTripStatistics(const TripStatistics& trip) {
+  const Lock lock = LockGlobalData();
+  Store().trip = trip;
+}
+
 void ResetTripOdometer() {
   const Lock lock = LockGlobalData();
   Store().trip.tripOdometer = 0;

@@ -32,6 +32,8 @@ void StoreManualFix(FixRecord fix);
 /// Forgets the velocity and restarts the smoothing of the speed.
 void InvalidateVelocity();
 
+/// Puts back what `GetTripStatistics` gave.
+void RestoreTripStatistics(const TripStatistics& trip);
 void ResetTripOdometer();
 /// Zeroes the trip's distance, moving time and maximum speed.
 void ResetTripComputer();
