@@ -63,6 +63,7 @@ void NoteArrival() {
 
 bool StartTrackBack(bool backward) {
   const Lock lock = LockGlobalData();
+  FinishTrackRecording();  // Or the way back would cut the last corner.
   const std::vector<TrackPoint> track = GetTrackPoints();
   std::vector<LatLon> points = PickPoints(track);
   if (points.size() < 2) {

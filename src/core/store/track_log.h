@@ -44,7 +44,8 @@ std::vector<TrackPoint> GetTrackPoints();
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
-/// At exit: the automatic modes wait for a bend, so the straight stretch since the last one is recorded now.
+/// At exit and before the way back: the automatic modes wait for a bend, so the straight stretch since the last one is
+/// recorded now.
 void FinishTrackRecording();
 
 /// For whom recording pauses.

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "base/angles.h"
 #include "core/navigate/backtrack_route.h"
 #include "tests/support/core/test_core.h"
 
@@ -38,6 +39,17 @@ TEST_F(BacktrackTest, TrackBackPicksPointsApartAndSuspendsRecordingOnlyWhileItRu
   ASSERT_TRUE(SaveMemoryFile());
   Restart();
   EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::AutoFine);
+}
+
+TEST_F(BacktrackTest, TrackBackLeadsRoundTheLastCorner) {
+  WriteSettings(setting::TrackMode, TrackMode::AutoCoarse);
+  for (int north = 0; north <= 500; north += 10) DeliverFix(Offset(kHome, north, 0), 10);
+  EXPECT_TRUE(StartTrackBack()) << "so far there was no corner";
+  ResetTrackBack();
+  for (int east = 10; east <= 500; east += 10) DeliverFix(Offset(kHome, 500, east), 10, kHalfPi);
+  ASSERT_TRUE(StartTrackBack());
+  const LatLon target = GetWaypoint(*GetTargetWaypoint())->position;
+  EXPECT_LT(ComputeDistanceBearing(target, Offset(kHome, 500, 0)).length, 20);
 }
 
 TEST_F(BacktrackTest, AShortTrackBecomesARoutePointForPoint) {
