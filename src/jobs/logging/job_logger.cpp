@@ -263,9 +263,9 @@ void JobLogger::FinishFeature() {
   slot.feature.reset();
   slot.accumulator.reset();
   newFeatureCurrent_ = false;
+  backFromNested_ = IsNested();
   if (IsNested()) {
     level_ = 0;
-    backFromNested_ = true;
     if (const FeatureIndexEntry* outer = Current()) file_.stream->Write(job_.MarkerOf(*outer));
   }
 }

@@ -132,6 +132,19 @@ TEST_F(JobLoggerTest, RepeatingAndStartingOverLoseNothing) {
   EXPECT_EQ(features[1].vertices.size(), 1U);
 }
 
+TEST_F(JobLoggerTest, OnlyARepeatedNestedFeatureIsNestedToo) {
+  Begin(kRoad);
+  Begin(kLight, /*nested=*/true);
+  Logger().EndFeature();
+  ASSERT_TRUE(Logger().RepeatLastFeature());
+  EXPECT_TRUE(Logger().IsNested());
+  Logger().EndFeature();
+  Logger().EndFeature();
+  ASSERT_TRUE(Logger().ResumeFeature(Feature(0).id));
+  ASSERT_TRUE(Logger().RepeatLastFeature());
+  EXPECT_FALSE(Logger().IsNested());
+}
+
 TEST_F(JobLoggerTest, LoggingStopsWhileThereIsStillRoomToEndTheFeature) {
   Begin(kRoad);
   FillVolume(Volume::Internal, 64'200);
