@@ -17,6 +17,9 @@ namespace {
 constexpr std::string_view kWaypoint = "$PQVWWPL,";
 constexpr std::string_view kRoute = "$PQVWRTE,";
 
+/// What a file transfer fills its last block with.
+constexpr std::string_view kPadding("\0\x1A", 2);
+
 /// Has the fingerprint of each file that was taken.
 constexpr std::string_view kTakenKey = R"(\Software\Korvane\JobWaypoints)";
 
@@ -26,7 +29,8 @@ std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume 
   std::string fileName = JobFileNameOf(jobName, kJobWaypointsExtension);
   const Result<Bytes> file = VolumeFolder(volume).Read(fileName);
   if (!file) return std::nullopt;
-  return JobWaypoints(std::move(fileName), std::string(AsText(*file)));
+  const std::string_view text = AsText(*file);
+  return JobWaypoints(std::move(fileName), std::string(text.substr(0, text.find_first_of(kPadding))));
 }
 
 JobWaypoints::JobWaypoints(std::string fileName, std::string text)
@@ -57,7 +61,9 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
         note(Outcome::Errors);
       } else if (const StoredForm stored = CompareWithStored(*waypoint);
                  stored == StoredForm::None || (stored == StoredForm::Other && replaceWaypoints)) {
-        if (!StoreSentWaypoint(*waypoint)) note(Outcome::WaypointsFull);
+        const StoredPart part = StoreSentWaypoint(*waypoint);
+        if (part == StoredPart::None) note(Outcome::WaypointsFull);
+        if (part == StoredPart::AllButLongName) note(Outcome::LongNamesFull);
       }
     } else if (line.starts_with(kRoute) && !routes.ParseRouteSentence(line.substr(kRoute.size()))) {
       note(FindFreeRoute() ? Outcome::Errors : Outcome::RoutesFull);

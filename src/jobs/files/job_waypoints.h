@@ -23,7 +23,7 @@ class JobWaypoints {
   std::vector<WaypointName> NewsOfStoredOnes() const;
 
   /// The worst that happened. What there is no room for and lines with errors are left out.
-  enum class Outcome { Complete, Errors, RoutesFull, WaypointsFull };
+  enum class Outcome { Complete, LongNamesFull, Errors, RoutesFull, WaypointsFull };
   Outcome Take(bool replaceWaypoints) const;
 
   /// Once what was taken is saved.

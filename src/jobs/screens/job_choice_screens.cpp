@@ -126,6 +126,7 @@ void ReportOutcome(JobWaypoints::Outcome outcome, const std::string& fileName) {
   using enum JobWaypoints::Outcome;
   switch (outcome) {
     case Complete: return;
+    case LongNamesFull: return ShowError(TextId::WaypointMessagesFull);
     case Errors: return ShowError(FormatText(TextId::CannotOpenFile, fileName));
     case RoutesFull: return ShowError(TextId::RouteMemoryFull);
     case WaypointsFull: return ShowError(TextId::WaypointMemoryFull);

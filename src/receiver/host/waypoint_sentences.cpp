@@ -88,7 +88,7 @@ StoredForm CompareWithStored(const SentWaypoint& waypoint) {
   return same ? StoredForm::Same : StoredForm::Other;
 }
 
-bool StoreSentWaypoint(const SentWaypoint& waypoint) {
+StoredPart StoreSentWaypoint(const SentWaypoint& waypoint) {
   const Lock lock = LockGlobalData();
   std::optional<int> slot = FindUserWaypoint(waypoint.record.name);
   if (slot) {
@@ -99,13 +99,14 @@ bool StoreSentWaypoint(const SentWaypoint& waypoint) {
   } else {
     slot = AddWaypoint(waypoint.record);
   }
-  if (slot && !waypoint.longName.empty()) SetWaypointLongName(*slot, waypoint.longName);
-  return slot.has_value();
+  if (!slot) return StoredPart::None;
+  const bool whole = waypoint.longName.empty() || SetWaypointLongName(*slot, waypoint.longName);
+  return whole ? StoredPart::All : StoredPart::AllButLongName;
 }
 
 bool ParseWaypointSentence(std::string_view fields) {
   const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(fields);
-  return waypoint && StoreSentWaypoint(*waypoint);
+  return waypoint && StoreSentWaypoint(*waypoint) == StoredPart::All;
 }
 
 bool DeleteWaypointByName(std::string_view fields) {

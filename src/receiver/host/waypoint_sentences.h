@@ -27,10 +27,12 @@ std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields);
 enum class StoredForm { None, Same, Other };
 StoredForm CompareWithStored(const SentWaypoint& waypoint);
 
-/// Adds the waypoint, or replaces the one of that name. False, with nothing changed, when the table is full.
-bool StoreSentWaypoint(const SentWaypoint& waypoint);
+/// There is room for fewer long names than waypoints.
+enum class StoredPart { All, AllButLongName, None };
+/// Adds the waypoint, or replaces the one of that name.
+StoredPart StoreSentWaypoint(const SentWaypoint& waypoint);
 
-/// Both in one. False, with nothing changed, when either refuses.
+/// Both in one. False unless all of the waypoint is stored.
 bool ParseWaypointSentence(std::string_view fields);
 
 /// False when there is no such waypoint, and when a route or the navigation uses it.

@@ -17,11 +17,12 @@ class JobWaypointsTest : public JobAppTest {
     SendFromTheOffice("4912.000");
   }
 
+  /// Over a line that fills up the last block.
   void SendFromTheOffice(const std::string& latitudeOfGate) {
     WriteText(PathOf("JOB1.QPW"), "$PQVWWPL," + latitudeOfGate +
                                       ",N,00954.000,E,0000100,M,GATE,,a\r\n"
                                       "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,POST,,a\r\n"
-                                      "$PQVWRTE,1,1,c,1,GATE,a,POST,a\r\n");
+                                      "$PQVWRTE,1,1,c,1,GATE,a,POST,a\x1A\x1A");
   }
 
   void OpenAndCloseJob() {
@@ -103,6 +104,17 @@ TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
   DeleteWaypoint(*FindWaypointByName("W0100"));
   OpenAndCloseJob();
   EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+}
+
+TEST_F(JobWaypointsTest, SayOnceWhenALongNameDoesNotFit) {
+  for (int i = 0; i < kLongNameCount; ++i) SetWaypointLongName(AddTestWaypoint(Format("W%04d", i), At(i, 0)), "Long");
+  WriteText(PathOf("JOB1.QPW"), "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,GATE,Garden gate,a\r\n");
+  OpenJob();
+  Screen().ExpectTexts({"Message area", "full"});
+  Screen().Press({Key::Enter, Key::NextPage});
+  Menu("Close Job");
+  EXPECT_NEAR(MinutesOf("GATE"), 12, 1e-6);
+  OpenAndCloseJob();
 }
 
 }  // namespace
