@@ -10,6 +10,7 @@
 #include "setup/receiver_mode_screen.h"
 #include "setup/setup_pages.h"
 #include "shell/contrast.h"
+#include "shell/save_stores.h"
 #include "surveydata/control_points.h"
 #include "surveydata/site_descriptions.h"
 
@@ -98,7 +99,9 @@ void OpenClearMemoryMenu() {
   FormScreen& form = OpenForm(TextId::ClearMenu);
   for (const ClearCommand& command : kClearCommands) {
     form.AddAction(command.name, [&command] {
-      if (AskQuestion(command.question, TextId::Warning)) command.clear();
+      if (!AskQuestion(command.question, TextId::Warning)) return;
+      command.clear();
+      SaveStoresOrWarn();  // What was cleared would be back after a kill.
     });
   }
 }

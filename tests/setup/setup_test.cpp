@@ -4,6 +4,7 @@
 #include "core/coords/position_text.h"
 #include "core/navigate/simulator.h"
 #include "core/store/fix_store.h"
+#include "core/store/memory_file.h"
 #include "core/store/status_word.h"
 #include "core/store/user_geodesy.h"
 #include "core/store/waypoint_store.h"
@@ -182,12 +183,15 @@ TEST_F(SetupTest, StorageNeedsACardAndClearingNeedsAYes) {
   EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal);
 
   AddTestWaypoint("HOME", Degrees(1, 2));
+  ASSERT_TRUE(SaveMemoryFile());
   Choose({"Clear Memory", "Wpts/Routes"});
   screen.Press(Key::Enter);
   EXPECT_EQ(CountUserWaypoints(), 1);
   screen.Choose("Wpts/Routes");
   AnswerYes();
   EXPECT_EQ(CountUserWaypoints(), 0);
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(CountUserWaypoints(), 0) << "also after a kill";
 }
 
 TEST_F(SetupTest, OnlyASoundMapIsChosenAndThatRestartsTheProgram) {

@@ -143,6 +143,7 @@ HostReply HostLink::HandleDeleteCommand(HostChannel& channel, std::string_view w
     if (name != what) continue;
     clear();
     InvalidateNavigationData();
+    unsavedSince_ = TheClock().Now();
     return HostReply::End;
   }
   return HostReply::Unable;

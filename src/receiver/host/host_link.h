@@ -46,7 +46,7 @@ class HostLink final : public PortService {
   std::map<const DataPort*, HostConversation> conversations_;
   bool handshakeOn_ = false;
   RouteUpload routeUpload_;
-  std::optional<Duration> unsavedSince_;  ///< The time of the last upload.
+  std::optional<Duration> unsavedSince_;  ///< The time of the last upload or deletion.
   FileCommands files_;
 };
 

@@ -107,12 +107,24 @@ TEST_F(HostLinkThreads, WaypointsRoutesAndTrackMakeTheRoundTrip) {
   }
 }
 
-TEST_F(HostLinkThreads, UploadsAreSavedOnceTheHostPauses) {
+TEST_F(HostLinkThreads, WhatAHostChangesIsSavedOnceItPauses) {
+  const auto isSaved = [this] {
+    return exists(PathOf("MEMORY.DAT")) && ReadText(PathOf("MEMORY.DAT")).find("GATE") != std::string::npos;
+  };
   Ask("$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,,a");
   Advance(std::chrono::seconds(3));
-  EXPECT_TRUE(Eventually([this] {
-    return exists(PathOf("MEMORY.DAT")) && ReadText(PathOf("MEMORY.DAT")).find("GATE") != std::string::npos;
-  }));
+  EXPECT_TRUE(Eventually(isSaved));
+  Ask("$PQVWCMD,DELETE,WAYPOINTS");
+  Advance(std::chrono::seconds(3));
+  EXPECT_TRUE(Eventually([&] { return !isSaved(); }));
+}
+
+TEST_F(HostLinkThreads, SaysWhenALongNameDidNotFit) {
+  for (int i = 0; i < kLongNameCount; ++i) {
+    SetWaypointLongName(AddTestWaypoint(Format("W%04d", i), Degrees(1, i * 0.1)), "Long");
+  }
+  EXPECT_THAT(Ask("$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,Garden gate,a"), testing::Contains(kUnable));
+  EXPECT_TRUE(FindWaypointByName("GATE"));
 }
 
 TEST_F(HostLinkThreads, TakesAFullTableInOneBurstAndRefusesOneMore) {
