@@ -1,5 +1,6 @@
 #include "survey/base_station_screens.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/text.h"
@@ -71,7 +72,8 @@ Result<void> KeepMark(const std::string& site, const GeodeticPosition& mark) {
 }  // namespace
 
 BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStationSetup) {
-  if (const auto point = GetControlPoint(ReadSettings(setting::PointName))) StandOver(*point);
+  const std::string site = ReadSettings(setting::PointName);
+  StandOver(GetControlPoint(site).value_or(ControlPointRecord{site.c_str(), "", std::nullopt}));
   AddAction(TextId::Start, [this] { Start(); });
   AddSeparator();
   AddMarkRows();
@@ -102,8 +104,11 @@ void BaseStationSetupScreen::AddMarkRows() {
                   TextId::EllipsoidalElevation);
 }
 
+/// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
-  if (point.mark) plan_.mark = point.mark;
+  const bool isTyped =
+      std::ranges::none_of(GetControlPoints(), [this](const auto& other) { return other.mark == plan_.mark; });
+  if (point.mark || !isTyped) plan_.mark = point.mark;
 }
 
 void BaseStationSetupScreen::Start() {
@@ -125,10 +130,10 @@ void BaseStationSetupScreen::Start() {
     NoteArrivalAtSite();
     if (withBar_) TheRawDataRecorder().WriteRawDataEvent(Format("%%INB=%s,\r\n", site.c_str()));
   }
+  site_.Keep();
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
   Succeeded(isKnown ? KeepMark(site, mark) : KeepEnteredSite(site, keepsFix ? std::optional(mark) : std::nullopt));
-  WriteSettings(setting::SiteUser, SiteUser::BaseStation);
   SaveStoresOrWarn();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/form_screen.h"
+#include "survey/site_loan.h"
 #include "surveydata/control_points.h"
 #include "surveydata/survey_state.h"
 
@@ -11,11 +12,14 @@ class BaseStationSetupScreen : public FormScreen {
  public:
   BaseStationSetupScreen();
 
+  void OnDestroy() override { site_.End(); }
+
  private:
   void AddMarkRows();
   void StandOver(const ControlPointRecord& point);
   void Start();
 
+  SiteLoan site_{SiteUser::BaseStation};
   BaseStationPlan& plan_ = TheSurveyState().basePlan;
   bool withBar_ = false;  ///< A rover is going to initialise on this station's bar.
 };

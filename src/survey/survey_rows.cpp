@@ -38,7 +38,7 @@ Binding<T> BindSaved(const Setting<T>& field) {
   return Bind(field, SaveStoresOrWarn);
 }
 
-void TakeTypedSite(const std::string& text, const std::function<void(const ControlPointRecord&)>& onKnownPoint) {
+void TakeTypedSite(const std::string& text, const std::function<void(const ControlPointRecord&)>& onSite) {
   const std::string id = NormalizeSiteId(text);
   if (id == ReadSettings(setting::PointName)) return;
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
@@ -46,9 +46,10 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
     WriteSettings(setting::PointName, id);
     TheSurveyState().newSiteEntered = true;
     SaveStoresOrWarn();
+    if (onSite) onSite({id.c_str(), "", std::nullopt});
   } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {
     TakeSiteFrom(*known);
-    if (onKnownPoint) onKnownPoint(*known);
+    if (onSite) onSite(*known);
   }
 }
 
@@ -99,10 +100,8 @@ void OpenAntennaParameters() {
 
 }  // namespace
 
-void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)> onKnownPoint) {
-  const auto take = [onKnownPoint = std::move(onKnownPoint)](const std::string& id) {
-    TakeTypedSite(id, onKnownPoint);
-  };
+void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)> onSite) {
+  const auto take = [onSite = std::move(onSite)](const std::string& id) { TakeTypedSite(id, onSite); };
   form.AddText(TextId::SurveySiteId, {Bind(setting::PointName).get, take}, kSiteIdLength, RefuseId);
   form.AddAction(TextId::SiteDescription, ChooseDescription, Bind(setting::SiteDescription).get);
 }

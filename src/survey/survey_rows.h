@@ -11,8 +11,8 @@
 namespace plotvista {
 
 /// The site's ID and description. A typed ID becomes a control point when the site is occupied; one that names a
-/// control point makes that the site, if the user agrees, and `onKnownPoint` is told.
-void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)> onKnownPoint = {});
+/// control point makes that the site, if the user agrees. `onSite` is told of either.
+void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)> onSite = {});
 /// Makes a control point the site.
 void TakeSiteFrom(const ControlPointRecord& point);
 /// Objects to a text that cannot name a site or a receiver. Both go into files, and the latter into their names.

@@ -73,9 +73,9 @@ void SurveySettingsScreen::Start() {
   if (!HasSurveyPosition()) return;
   const SurveyPlan plan = ReadSurveyPlan();
   if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorGeneral);
+  site_.Keep();
   TheDesktop().Add<SurveySessionScreen>(plan);
   Destroy();
-  WriteSettings(setting::SiteUser, SiteUser::Survey);
   SaveStoresOrWarn();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/form_screen.h"
+#include "survey/site_loan.h"
 #include "survey/survey_plan.h"
 
 namespace plotvista {
@@ -10,9 +11,13 @@ class SurveySettingsScreen : public FormScreen {
  public:
   SurveySettingsScreen();
 
+  void OnDestroy() override { site_.End(); }
+
  private:
   void AddRows();
   void Start();
+
+  SiteLoan site_{SiteUser::Survey};
 };
 
 /// The part of those settings that may change between two sites of a running survey.

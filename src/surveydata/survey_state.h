@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <optional>
+#include <string>
 
 #include "base/singleton.h"
 #include "core/geodesy/position.h"
@@ -17,6 +18,13 @@ struct BaseStationPlan {
   int period = 1;                        ///< Seconds between two sets of observations.
 };
 
+/// The point that is going to be occupied next.
+struct SurveySite {
+  std::string id;
+  std::string description;
+  bool isNew = false;  ///< as `SurveyState::newSiteEntered`
+};
+
 /// What the survey screens tell the rest of the program. It is not saved, and any thread may use it.
 struct SurveyState : Singleton<SurveyState> {
   /// The survey session screen is on the desktop.
@@ -29,8 +37,13 @@ struct SurveyState : Singleton<SurveyState> {
   std::atomic<bool> newSiteEntered = false;
   /// A recorded epoch with too few unbroken carriers raises the loss-of-lock alarm.
   std::atomic<bool> checkLossOfLock = false;
-  /// As the base station's form was left, for the next start. For the main thread only.
+
+  // For the main thread only:
+
+  /// As the base station's form was left, for the next start.
   BaseStationPlan basePlan;
+  /// The settings have one site. This is that of the other `SiteUser`, once there has been one.
+  std::optional<SurveySite> otherSite;
 };
 
 inline SurveyState& TheSurveyState() { return SurveyState::Instance(); }

@@ -188,6 +188,42 @@ TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
   EXPECT_FALSE(TheBaseOutput().IsRunning());
 }
 
+TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1", "Start"});
+  StopTheBase();
+
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  Screen().Press(Key::Survey);
+  StandAt({At(0, 0), kHeight}, 4s);
+  Screen().ExpectTexts({"0001 Fixed", "0002"});
+  Screen().Press(Key::Escape);
+  AnswerYes();
+
+  OpenFromMenu("Base Station");
+  Screen().ExpectTexts({"PIL1", "+55.000m"});
+  LeaveForms();
+  EXPECT_EQ(ReadSettings(setting::PointName), "0002");
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  Kill();
+  Begin();
+  Screen().Press(Key::Survey);
+  Screen().ExpectTexts({"0002"});
+  LeaveForms();
+
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"NEW7"});
+  Screen().ExpectTexts({"NEW7", "+59.931m"});
+  Choose({"Start"});
+  Screen().Press(Key::Escape);
+  EXPECT_EQ(TheBaseOutput().Mark().value().height, kHeight - 0.069F) << "not that of PIL1";
+}
+
 TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {
   Begin();
   OpenFromMenu("Base Station");

@@ -10,6 +10,7 @@
 #include "receiver/recording/session_names.h"
 #include "receiver/recording/vector_records.h"
 #include "surveydata/site_id.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -79,9 +80,13 @@ void SkipSites(const std::optional<StoredSites>& stored) {
 }  // namespace
 
 void SkipStoredSites() {
-  if (ReadSettings(setting::SiteUser) != SiteUser::Survey) return;
-  const std::string saved = ReadSettings(setting::PointName);
   const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
+  if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) {
+    const std::optional<StoredSites> surveyed = vectors ? ReadVectorSites(*vectors) : std::nullopt;
+    if (surveyed) TheSurveyState().otherSite = SurveySite{AdvanceSurveyPointName(surveyed->last)};
+    return;
+  }
+  const std::string saved = ReadSettings(setting::PointName);
   const std::optional<FileListEntry> rawData = FindNewest(SessionFile::RawData);
   if (vectors) SkipSites(ReadVectorSites(*vectors));
   // In real time the sites are those of the vector file, which bears the same name.

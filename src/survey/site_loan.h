@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/store/settings.h"
+
+namespace plotvista {
+
+/// Gives the settings the site of a base station or of a survey while its form is open. A base station stays on its own
+/// site, and a survey goes on from its last one.
+class SiteLoan {
+ public:
+  explicit SiteLoan(SiteUser user);
+
+  /// The site is going to be occupied.
+  void Keep();
+  /// When the form closes: without `Keep`, the settings get back the site that they had.
+  void End();
+
+ private:
+  const SiteUser user_;
+  bool lent_;
+};
+
+}  // namespace plotvista
