@@ -13,6 +13,7 @@ namespace plotvista {
 namespace {
 
 constexpr UnitFrame kVertexFrame{.scale = {kDegreesPerVertexUnit, kDegreesPerVertexUnit}};
+constexpr double kTurn = 36e6;  ///< Once round the earth, in vertex units.
 
 constexpr int kFirstPointIcon = 87;
 constexpr int kGridSymbol = 22;  ///< The last of the symbols.
@@ -31,13 +32,46 @@ bool IsShown(const ActiveJob& job, const FeatureIndexEntry& feature) {
   return feature.geometry && job.isFeatureTypeVisible[feature.typeIndex];
 }
 
-Point PixelOf(JobVertex vertex, const GridProjection& projection) {
-  return projection.FixedToScreen({vertex.x, vertex.y});
+/// Not brought back from beyond the date line, so that neighbouring pixels stay neighbours.
+JobVertex ScreenToVertex(const MapWorld& world, Point pixel) {
+  const UnitPoint units = kVertexFrame.ToUnits(world.View().ScreenToWorld(pixel));
+  return {units.x, units.y};
 }
 
-bool IsGeometryVisible(const FeatureGeometry& geometry, const GridProjection& projection) {
+/// The same place within half a turn of `x`, beyond the date line if need be.
+JobVertex Beside(int x, JobVertex vertex) {
+  return {x + static_cast<int>(std::remainder(static_cast<double>(vertex.x) - x, kTurn)), vertex.y};
+}
+
+/// In one piece, also when it crosses the date line.
+std::vector<JobVertex> OutlineBeside(int x, const FeatureGeometry::Part& part) {
+  std::vector<JobVertex> outline = part.vertices;
+  if (!outline.empty()) x = Beside(x, outline.front()).x;
+  for (JobVertex& vertex : outline) vertex = Beside(x, vertex);
+  return outline;
+}
+
+/// From vertices to the pixels of one view.
+struct VertexProjection : GridProjection {
+  explicit VertexProjection(const MapWorld& world)
+      : GridProjection(world.View(), kVertexFrame), centre(ScreenToVertex(world, kMapImageCentre).x) {}
+
+  Point PixelOf(JobVertex vertex) const {
+    const auto [x, y] = Beside(centre, vertex);
+    return FixedToScreen({x, y});
+  }
+
+  int centre;
+};
+
+bool IsGeometryVisible(const FeatureGeometry& geometry, const VertexProjection& projection) {
   const auto [min, max] = geometry.Box();
-  return min.x <= max.x && projection.FixedRectToScreenBox({{min.x, min.y}, {max.x, max.y}}).Overlaps(kMapImageRect);
+  const double width = static_cast<double>(max.x) - min.x;
+  if (width < 0) return false;
+  if (width > kTurn / 2) return true;  // It crosses the date line, and the box says no more.
+  const int west = Beside(projection.centre, min).x;
+  const UnitBox box{{west, min.y}, {west + static_cast<int>(width), max.y}};
+  return projection.FixedRectToScreenBox(box).Overlaps(kMapImageRect);
 }
 
 // A library comes from outside: what it says beyond our tables is drawn in the default way.
@@ -51,11 +85,11 @@ int LineWidthOf(const FeatureType& type) {
 }
 
 void DrawFeatureGeometry(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
-                         const GridProjection& projection) {
+                         const VertexProjection& projection) {
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
     std::vector<Point> pixels;
-    for (const JobVertex vertex : part.vertices) {
-      const Point pixel = PixelOf(vertex, projection);
+    for (const auto [x, y] : OutlineBeside(projection.centre, part)) {
+      const Point pixel = projection.FixedToScreen({x, y});
       if (pixels.empty() || pixel != pixels.back()) pixels.push_back(pixel);
     }
     painter.DrawCasedPolyline(pixels, {LineWidthOf(type), ColourOf(type), ColourOf(type)});
@@ -63,7 +97,7 @@ void DrawFeatureGeometry(MapPainter& painter, const FeatureGeometry& geometry, c
 }
 
 void DrawFeatureLabel(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
-                      const GridProjection& projection) {
+                      const VertexProjection& projection) {
   if (type.shape == FeatureShape::Grid) return;
   const std::string_view name = TrimRight(type.name);
   const MapTextStyle style{type.labelFont == 0 ? map_font::LargeLabel : map_font::Label, ColourOf(type),
@@ -73,7 +107,7 @@ void DrawFeatureLabel(MapPainter& painter, const FeatureGeometry& geometry, cons
                            : kLabelBesideVertex;
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
     if (part.vertices.empty()) continue;
-    const Point anchor = PixelOf(part.vertices.front(), projection);
+    const Point anchor = projection.PixelOf(part.vertices.front());
     if (IsInMapArea(anchor)) painter.DrawText(anchor + offset, name, style);
   }
 }
@@ -97,18 +131,13 @@ bool HitsSegment(JobVertex from, JobVertex to, JobVertex at, double tolerance) {
 
 bool HitTestFeature(const FeatureGeometry& geometry, JobVertex at, double tolerance) {
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
-    for (std::size_t i = 0; i < part.vertices.size(); ++i) {
-      if (BlockDistance(part.vertices[i], at) <= tolerance) return true;
-      if (i > 0 && HitsSegment(part.vertices[i - 1], part.vertices[i], at, tolerance)) return true;
+    const std::vector<JobVertex> outline = OutlineBeside(at.x, part);
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+      if (BlockDistance(outline[i], at) <= tolerance) return true;
+      if (i > 0 && HitsSegment(outline[i - 1], outline[i], at, tolerance)) return true;
     }
   }
   return false;
-}
-
-/// Not brought back from beyond the date line, so that neighbouring pixels stay neighbours.
-JobVertex ScreenToVertex(const MapWorld& world, Point pixel) {
-  const UnitPoint units = kVertexFrame.ToUnits(world.View().ScreenToWorld(pixel));
-  return {units.x, units.y};
 }
 
 }  // namespace
@@ -120,13 +149,13 @@ int FeatureIcon(const FeatureType& type, bool updated) {
 
 void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, const ActiveJob& job) {
   const Lock lock = LockGlobalData();
-  const GridProjection projection(world.View(), kVertexFrame);
+  const VertexProjection projection(world);
   std::vector<const FeatureIndexEntry*> drawn;
   for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
     if (!IsShown(job, feature) || !IsGeometryVisible(*feature.geometry, projection)) continue;
     const FeatureType& type = job.container.TypeOf(feature);
     if (feature.geometry->GetKind() == FeatureShape::Point) {
-      const Point pixel = PixelOf(feature.geometry->LastPart().vertices.front(), projection);
+      const Point pixel = projection.PixelOf(feature.geometry->LastPart().vertices.front());
       if (!IsInMapArea(pixel)) continue;
       icons.DrawWaypointIcon(painter, pixel, FeatureIcon(type, feature.updated));
     } else {
@@ -156,7 +185,7 @@ void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel) {
     if (!IsShown(job, feature)) continue;
     if (feature.geometry->GetKind() != FeatureShape::Point) {
       if (!point && HitTestFeature(*feature.geometry, at, tolerance)) line = feature.id;
-    } else if (const double distance = BlockDistance(feature.geometry->LastPart().vertices.front(), at);
+    } else if (const double distance = BlockDistance(Beside(at.x, feature.geometry->LastPart().vertices.front()), at);
                distance < nearest) {
       nearest = distance;
       point = feature.id;

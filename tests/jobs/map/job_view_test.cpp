@@ -70,6 +70,23 @@ TEST_F(JobOnMapTest, FeaturesAreDrawnAndPickedHoweverTheMapIsTurned) {
   EXPECT_EQ(Pick(At(-45, -30)), std::nullopt);
 }
 
+TEST_F(JobOnMapTest, FeaturesOnTheDateLineAreSeenFromBothSides) {
+  const LatLon dateLine = Degrees(-17, 180);
+  const FeatureId road = Put(kRoad, {Offset(dateLine, -60, -60), Offset(dateLine, 60, 60)});
+  const FeatureId light = Put(kLight, {Offset(dateLine, 30, -30)});
+  const Colour roadColour = kPalette[FeatureTypeRecord().colour];
+  screen.Open<MapPage>();
+  for (const int side : {-20, 20}) {
+    SCOPED_TRACE(side);
+    DeliverFix(Offset(dateLine, 0, side));
+    screen.Refresh();
+    EXPECT_TRUE(ShowsColourNear(roadColour, PixelOf(Offset(dateLine, 45, 45))));
+    EXPECT_FALSE(ShowsColourNear(roadColour, PixelOf(Offset(dateLine, -60, -75)))) << "it does not go round the earth";
+    EXPECT_EQ(Pick(Offset(dateLine, -45, -45)), road);
+    EXPECT_EQ(Pick(Offset(dateLine, 30, -30)), light);
+  }
+}
+
 TEST_F(JobOnMapTest, SeparatePartsAreDrawnApart) {
   const FeatureId road = Put(kRoad, {At(-60, -60), At(-60, 60)});
   Job().container.features.Find(road)->geometry->AddPart({{ToJobVertex(At(60, 60)), ToJobVertex(At(60, -60))}});
