@@ -38,7 +38,11 @@ class UserGridScreen : public FormScreen {
 
   void AddRows() {
     AddChoice<ProjectionKind>(
-        TextId::GridProjection, {Bind(grid_.kind).get, [this](ProjectionKind kind) { Reshape(kind, 0); }},
+        TextId::GridProjection,
+        {Bind(grid_.kind).get,
+         [this](ProjectionKind kind) {
+           if (kind != grid_.kind) Reshape(kind, 0);  // The grid type is one of the projection's own.
+         }},
         InOrder({TextId::TransMerc, TextId::LambertCon, TextId::Stereograph, TextId::OblqMerc, TextId::Polyconic}));
     switch (grid_.kind) {
       case ProjectionKind::LambertConformalConic: AddLambertRows(); break;

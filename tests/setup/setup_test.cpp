@@ -101,6 +101,12 @@ TEST_F(SetupTest, AValueOutOfRangeIsRefusedAndChangesNothing) {
   EXPECT_EQ(GetDisplayDatum(PositionDisplay::Primary).dX, -87) << "the way back from WGS84";
 }
 
+TEST_F(SetupTest, AProjectionThatIsOnlyConfirmedKeepsItsGridType) {
+  Choose({"Coord System", "Primary", "Format", "User Grid", "User Grid", "Projection", "Lambert con"});
+  Choose({"Grid Type", "1 Standard Par", "Projection", "Lambert con"});
+  screen.ExpectTexts({"1 Standard Par"});
+}
+
 TEST_F(SetupTest, AUserGridWithTheConstantsOfAUtmZoneGivesItsCoordinates) {
   Choose({"Coord System", "Primary", "Format", "User Grid", "User Grid"});
   Enter("Longitude of origin", {"009"});
