@@ -1,5 +1,6 @@
 #include "survey/control_point_screens.h"
 
+#include "core/coords/coordinate_system.h"
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
 #include "forms/position_rows.h"
@@ -55,7 +56,8 @@ class ControlPointScreen : public FormScreen {
 
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
-    const bool choosesFix = !point_.mark && FormatOnOneLine(mark.latLon) == FormatOnOneLine(shownMark_->latLon);
+    const auto shown = [](const GeodeticPosition& place) { return FormatOnOneLine(ToDisplayDatum(place).latLon); };
+    const bool choosesFix = !point_.mark && shown(mark) == shown(*shownMark_);
     shownMark_ = mark;
     if (!choosesFix || (HasSurveyPosition() && ConfirmFixAsControlPoint())) MoveTo(mark);
   }
