@@ -162,6 +162,7 @@ bool StartSimulator(const SimulatorOptions& options) {
 void StopSimulator() {
   if (!HasStatus(Status::SimulatorRunning)) return;
   const Lock lock = LockGlobalData();
+  CancelGoTo();  // Its line begins where the unit never was.
   InvalidateNavigationData();
   InvalidateVelocity();
   RestoreTripStatistics(State().tripAtStart);

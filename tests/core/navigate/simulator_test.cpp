@@ -77,9 +77,10 @@ TEST_F(SimulatorTest, DrivesRoundItsRouteAndStartsAgain) {
   EXPECT_NEAR(GetTripStatistics().odometer / driven, 1, 0.005);
   EXPECT_GE(GetTrackExtent().count, 3);
 
+  ASSERT_TRUE(GoToWaypoint(*FindWaypointByNamePrefix("SIM003")));
   StopSimulator();
   EXPECT_FALSE(GetStatus().HasAny({Status::SimulatorRunning, Status::GpsTimeKnown}));
-  EXPECT_FALSE(GetRoute(kSimulatorRoute) || GetActiveRoute() || GetVelocityRecord());
+  EXPECT_FALSE(GetRoute(kSimulatorRoute) || GetTargetWaypoint() || GetVelocityRecord());
   EXPECT_EQ(CountUserWaypoints(), 0);
 }
 
