@@ -1,12 +1,9 @@
 #include "survey/base_station_screens.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
-#include "core/geodesy/ellipsoid.h"
-#include "core/values/lengths.h"
 #include "forms/position_rows.h"
 #include "receiver/ports/data_port_table.h"
 #include "receiver/recording/raw_data_recorder.h"
@@ -40,16 +37,6 @@ std::string FormatMarkHeight() {
 std::optional<std::string> ConnectedPort() {
   const std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
   return port && port->IsConnected() ? std::optional(port->Name()) : std::nullopt;
-}
-
-/// A mark far from where the unit finds itself is a slip of the keys, or that of another day.
-bool ConfirmDistance(const GeodeticPosition& mark, const GeodeticPosition& current) {
-  constexpr double kPlausible = 100;  // Metres
-  const Ecef way = GeodeticToEcef(mark) - GeodeticToEcef(current);
-  const double distance = std::hypot(way.x, way.y, way.z);
-  if (distance <= kPlausible) return true;
-  const std::string shown = FormatDistance(static_cast<float>(distance), ReadSettings(setting::DistanceUnit));
-  return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
 }
 
 /// A control point's coordinates are not given up for one slip of the finger.
@@ -117,7 +104,8 @@ void BaseStationSetupScreen::Start() {
   if (!current) return;
   if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
   const GeodeticPosition mark = plan_.mark.value_or(*current);
-  if (!ConfirmDistance(mark, *current)) return;
+  constexpr double kPlausible = 100;  // Metres. Farther off, it is a slip of the keys, or the mark of another day.
+  if (!ConfirmDistance(mark, *current, kPlausible)) return;
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();
   if (isKnown && !ConfirmMove(site, mark)) return;

@@ -1,9 +1,14 @@
 #include "survey/control_point_screens.h"
 
+#include <cmath>
+
 #include "core/coords/coordinate_system.h"
+#include "core/geodesy/ellipsoid.h"
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
+#include "core/values/lengths.h"
 #include "forms/position_rows.h"
+#include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
 #include "surveydata/antenna.h"
 #include "surveydata/site_descriptions.h"
@@ -126,6 +131,17 @@ bool HasSurveyPosition() {
 
 std::optional<GeodeticPosition> TakeCurrentMark() {
   return HasSurveyPosition() ? std::optional(LastMark()) : std::nullopt;
+}
+
+bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible) {
+  const Ecef way = GeodeticToEcef(position) - GeodeticToEcef(fix);
+  const double distance = std::hypot(way.x, way.y, way.z);
+  if (distance <= plausible) return true;
+  constexpr double kFar = 100;  // From here on, whole metres or kilometres say enough.
+  const std::string shown = distance < kFar
+                                ? FormatSurveyLength(distance)
+                                : FormatDistance(static_cast<float>(distance), ReadSettings(setting::DistanceUnit));
+  return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
 }
 
 bool ConfirmFixAsControlPoint() {

@@ -26,6 +26,8 @@ bool HasSurveyPosition();
 /// The ground below the antenna, by the current fix and the antenna height of the settings. Nothing, after telling the
 /// user, without a survey position.
 std::optional<GeodeticPosition> TakeCurrentMark();
+/// Asks before going on with a known position that is more than `plausible` metres from where the unit finds itself.
+bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible);
 /// Asks before a fix without any corrections, which may be metres off, becomes a control point.
 bool ConfirmFixAsControlPoint();
 /// The same for the last fix, however old: a place to start typing from.

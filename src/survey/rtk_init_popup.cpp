@@ -1,5 +1,7 @@
 #include "survey/rtk_init_popup.h"
 
+#include <cmath>
+
 #include "platform/time/week_time.h"
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/solution/engine_interface.h"
@@ -8,6 +10,7 @@
 #include "survey/control_point_screens.h"
 #include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
@@ -53,6 +56,15 @@ class RtkProgressScreen : public FormScreen {
   const WeekTime requestedAt_ = NewestEpoch();
 };
 
+/// The engine believes the mark to the centimetre, and may fix wrong ambiguities on one that is metres off.
+bool ConfirmMark(const GeodeticPosition& mark) {
+  constexpr double kSigmas = 3, kSetUp = 0.2;  // Metres
+  const engine::SolutionRecord now = GetSolutionCopy();
+  return !now.valid ||
+         ConfirmDistance(AntennaPositionOver(mark), {{now.latitude, now.longitude}, static_cast<float>(now.altitude)},
+                         kSetUp + kSigmas * std::hypot(now.posRmsH, now.posRmsV));
+}
+
 /// For trials of how long RTK takes to fix at a site. It is not saved.
 void AddRepetitionRow(FormScreen& form) {
   std::atomic<int>& interval = ReceiverRequests::Instance().engineResetInterval;
@@ -85,6 +97,7 @@ void RtkInitPopup::InitialiseAtKnownPoint() {
   ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
     auto& form = TheDesktop().Add<FormScreen>(TextId::KnownPoint);
     const auto start = [this, &form, mark = *point.mark] {
+      if (!ConfirmMark(mark)) return;
       form.Destroy();
       Initialise(TextId::UsingKnownPoint, [mark] { InitialiseRtkAtKnownPoint(mark); });
     };

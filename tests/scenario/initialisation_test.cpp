@@ -38,6 +38,7 @@ class InitialiseByKeys : public testing::Test, public test::Unit {
 
     WithStoredData([] {
       WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
       ASSERT_TRUE(StoreControlPoint({"PIL1", "Pillar", kControlPoint}));
     });
     PlugInReceiver(rover, corrections);
@@ -84,6 +85,9 @@ TEST_F(InitialiseByKeys, ACancelledKnownPointLeavesNothingBehind) {
   StandFixed();
   OpenFromMenu("Initialize RTK");
   StartOverControlPoint("02431");
+  Screen().ExpectTexts({"from GPS fix"});
+  Screen().ExpectTidy("known-point-far-from-fix");
+  AnswerYes();
   EXPECT_FALSE(WaitForText("Initialization completed.", 60s)) << "half a metre too high";
   Choose({"Cancel"});
   AnswerYes();
