@@ -21,6 +21,8 @@ constexpr int kCursorGraceSteps = 5;
 /// A flicker of the external power that is shorter than this goes unnoticed.
 constexpr int kPowerSettlingSteps = 3;
 constexpr int kLowBatteryPermille = 100;
+/// Only another battery gets there without external power: the reading rises a little whenever the unit draws less.
+constexpr int kFreshBatteryPermille = 150;
 
 bool IsStale(const FixRecord& fix) {
   return GetGpsTime() - WeekTime{fix.time.week, std::trunc(fix.time.seconds)} > kOldestFreshFix;
@@ -72,7 +74,10 @@ void AlarmMonitorState::CheckPower() {
     hadExternalPower_ = false;
     UpdatePowerLostAlarm(true);
   }
-  if (!externalPower && GetBatteryPermille() < kLowBatteryPermille) UpdateLowBatteryAlarm(true);
+  if (externalPower) return;
+  const int charge = GetBatteryPermille();
+  if (charge < kLowBatteryPermille) UpdateLowBatteryAlarm(true);
+  if (charge >= kFreshBatteryPermille) UpdateLowBatteryAlarm(false);
 }
 
 }  // namespace plotvista

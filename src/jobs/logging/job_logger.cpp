@@ -25,6 +25,8 @@ constexpr std::uint64_t kFeatureAllowance = 10'000;
 /// Free bytes on the volume. What is left when logging stops is for ending the current features.
 constexpr std::uint64_t kStopBelowFreeBytes = 64'000;
 constexpr std::uint64_t kWarnBelowFreeBytes = 128'000;
+/// Saving "MEMORY.DAT" takes some space for a moment, which must not repeat the warning.
+constexpr std::uint64_t kRelaxAboveFreeBytes = 512'000;
 
 int ChargeForPart(FeatureShape shape) {
   return (shape == FeatureShape::Area ? job_memory::kAreaPart : job_memory::kLinePart) +
@@ -331,6 +333,8 @@ bool JobLogger::CheckSpace(bool forNewFeature) {
     full_ = true;
   } else if (used + kFeatureAllowance >= room || free < kWarnBelowFreeBytes) {
     UpdateLoggingMemoryLowAlarm(true);
+  } else if (used + 2 * kFeatureAllowance < room && free > kRelaxAboveFreeBytes) {
+    UpdateLoggingMemoryLowAlarm(false);
   }
   return !full_;
 }

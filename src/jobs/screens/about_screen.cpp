@@ -28,9 +28,10 @@ std::string SizeLine(ContainerSlot slot) {
 
 /// Against the user's own files, not against all else that the volume holds.
 int FreeShareOfStorage() {
-  const std::optional<VolumeSpace> space = QueryVolumeSpace(GetStorageVolume());
+  const Volume volume = GetStorageVolume();
+  const std::optional<VolumeSpace> space = QueryVolumeSpace(volume);
   const std::uint64_t free = space ? space->freeBytes : kAssumedFreeBytes;
-  const std::uint64_t total = free + TotalSize(ListDataFiles(Volume::Internal, Companions::With));
+  const std::uint64_t total = free + TotalSize(ListDataFiles(volume, Companions::With));
   return total == 0 ? 0 : static_cast<int>((free * 100 + total / 2) / total);
 }
 

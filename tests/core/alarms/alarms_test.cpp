@@ -127,6 +127,10 @@ TEST_F(AlarmTest, PowerMustHaveBeenThereAndStayAway) {
   EXPECT_THAT(run({false, 100}, 2), IsEmpty());
   EXPECT_THAT(run({false, 100}, 1), ElementsAre("POWER: EXTERNAL POWER LOST AT 12:59PM"));
   EXPECT_THAT(run({false, 99}, 5), ElementsAre("BATTERY: LOW BATTERY"));
+  EXPECT_THAT(run({false, 101}, 1), IsEmpty());
+  EXPECT_THAT(run({false, 99}, 1), IsEmpty());
+  EXPECT_THAT(run({false, 900}, 1), IsEmpty()) << "another battery";
+  EXPECT_THAT(run({false, 99}, 1), ElementsAre("BATTERY: LOW BATTERY"));
   run({true, 0}, 3);
   EXPECT_THAT(GetActiveAlarms(), IsEmpty());
 }

@@ -156,6 +156,16 @@ TEST_F(JobLoggerTest, LoggingStopsWhileThereIsStillRoomToEndTheFeature) {
   EXPECT_EQ(InTheOffice().at(0).vertices.size(), 4U);
 }
 
+TEST_F(JobLoggerTest, EachTimeThatSpaceRunsLowIsAnAlarm) {
+  Begin(kRoad);
+  for (const auto& [freeBytes, low] :
+       {std::pair{120'000, true}, {140'000, true}, {1'000'000, false}, {120'000, true}}) {
+    FillVolume(Volume::Internal, freeBytes);
+    WalkTo(0, 0);
+    EXPECT_EQ(IsAlarmActive(AlarmType::AlarmLoggingMemoryLow), low) << freeBytes;
+  }
+}
+
 TEST_F(JobLoggerTest, AFailedWriteIsReportedAndMadeGoodWhenRoomReturns) {
   Begin(kLight);
   WalkTo(1, 1);

@@ -367,6 +367,15 @@ TEST_F(FieldDayTest, AFullDiskIsReportedAndEndsTheJob) {
   EXPECT_THAT(InTheOffice().front().vertices, SizeIs(5));
 }
 
+TEST_F(FieldDayTest, TheAboutScreenHasTheFreeShareOfTheStorageInUse) {
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  WriteText(PathOf("JOB9.QPJ", Volume::Card), std::string(3000, 'x'));
+  FillVolume(Volume::Card, 1000);
+  Menu("About...");
+  Screen().ExpectTexts({"Data & Maps", "25%"});
+}
+
 TEST_F(FieldDayTest, JobNamesAreChecked) {
   WriteText(PathOf("job1.qpj"), "no job");
   Menu("New Job");
