@@ -12,6 +12,7 @@
 #include "mapview/world/layer_styles.h"
 #include "mapview/world/map_world.h"
 #include "platform/files/names.h"
+#include "receiver/solution/base_output.h"
 #include "setup/setup_pages.h"
 #include "texts/format_text.h"
 
@@ -90,11 +91,18 @@ void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
   RasterMapOverlay::Instance().Show(std::move(raster));
 }
 
+/// The program restarts with another map. A job is opened again, but these end.
+bool AskToEndSurvey() {
+  if (TheBaseOutput().IsRunning()) return AskQuestion(TextId::AskCloseCurrentFile, TextId::BaseStation);
+  return !TheShell().Queries().isSurveyOpen() || AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey);
+}
+
 void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   if (!slot.markerMember) return UseRasterMap(slot, file);
   if (file.name != slot.offName && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
+  if (!AskToEndSurvey()) return;
   StoreChoice(slot, file);
   if (const ActiveJob* job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr) {
     WriteSettings(setting::JobToReopen, job->file.name);

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
+#include "jobs/logging/job_store.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "survey/base_station_screens.h"
@@ -11,6 +12,7 @@
 #include "surveydata/control_points.h"
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
+#include "tests/support/maps/map_members.h"
 
 namespace plotvista::test {
 namespace {
@@ -222,6 +224,32 @@ TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
   Choose({"Start"});
   Screen().Press(Key::Escape);
   EXPECT_EQ(TheBaseOutput().Mark().value().height, kHeight - 0.069F) << "not that of PIL1";
+}
+
+TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  NewJob("Real-time");
+  Screen().Press(Key::NextPage);
+  WriteContainer("JOB1.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Start", "Close"});
+  OpenFromMenu("Open Job");
+  Choose({"JOB1.QPJ"});
+  ASSERT_TRUE(IsRunning());
+  EXPECT_TRUE(JobStore::Instance().IsJobOpen() && TheBaseOutput().IsRunning());
+
+  Screen().Press(Key::NextPage);
+  OpenFromMenu("Setup");
+  Choose({"Select Map", "Detail Map", "Detail Map Off"});
+  Screen().ExpectTidy("base-or-map");
+  ExpectMessage("close");
+  ASSERT_TRUE(IsRunning()) << "the offered answer is No";
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
+  Choose({"Detail Map", "Detail Map Off"});
+  AnswerYes();
+  EXPECT_FALSE(IsRunning());
 }
 
 TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {

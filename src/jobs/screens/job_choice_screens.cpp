@@ -10,6 +10,7 @@
 #include "jobs/format/built_in_libraries.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
+#include "receiver/solution/base_output.h"
 
 namespace plotvista {
 namespace {
@@ -102,7 +103,9 @@ class JobNameScreen : public TextEntryPopup {
 };
 
 void OpenJob(const std::string& fileName) {
-  if (LinkMapOfJob(fileName)) return RestartWithoutStartUpScreens();
+  // The restart that the job's own map takes would end a survey, and leave the rovers without corrections.
+  const bool mayRestart = !TheShell().Queries().isSurveyOpen() && !TheBaseOutput().IsRunning();
+  if (mayRestart && LinkMapOfJob(fileName)) return RestartWithoutStartUpScreens();
   JobStore& store = JobStore::Instance();
   if (ShowPleaseWait([&] { return store.OpenJob(fileName); }) != JobOutcome::Opened) {
     return ShowError(FormatText(TextId::CannotOpenFile, fileName));
