@@ -1,6 +1,7 @@
 #include "survey/survey_settings_screen.h"
 
 #include "core/values/units.h"
+#include "receiver/recording/stored_sites.h"
 #include "shell/save_stores.h"
 #include "survey/control_point_screens.h"
 #include "survey/survey_fields.h"
@@ -44,6 +45,7 @@ void AddAutomaticPointRows(FormScreen& form) {
 }  // namespace
 
 SurveySettingsScreen::SurveySettingsScreen() : FormScreen(TextId::SurveySettings) {
+  SkipStoredSites();
   SetRows([this] { AddRows(); });
 }
 

@@ -2,10 +2,12 @@
 
 #include <atomic>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "base/singleton.h"
 #include "core/geodesy/position.h"
+#include "platform/files/volumes.h"
 
 namespace plotvista {
 
@@ -44,6 +46,8 @@ struct SurveyState : Singleton<SurveyState> {
   BaseStationPlan basePlan;
   /// The settings have one site. This is that of the other `SiteUser`, once there has been one.
   std::optional<SurveySite> otherSite;
+  /// Where the point name has been moved on past the stored sites.
+  std::set<Volume> volumesSkipped;
 };
 
 inline SurveyState& TheSurveyState() { return SurveyState::Instance(); }

@@ -371,6 +371,37 @@ TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
   EXPECT_GE(ReadRawFileInTheOffice(files[0]).epochs.back().milliseconds, (closed + 9) * 1000);
 }
 
+TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenItsCardIsPulled) {
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  RunFor(5s);
+  RemoveCard();
+  EXPECT_TRUE(WaitForAlarm("logged to internal memory", 10s));
+  RunFor(10s);
+  EXPECT_FALSE(Screen().Shows("Error Writing File"));
+  Exit();
+  ASSERT_EQ(FilesOf('R').size(), 1u);
+  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 10u);
+}
+
+TEST_F(SurveyMishaps, NoFileIsNamedLikeOneOnACardThatIsOut) {
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  std::set<std::string> names;
+  for (const bool out : {false, true}) {
+    if (out) RemoveCard();
+    PlugInReceiver(Standing());
+    StartIn(ReceiverMode::PostProcessing);
+    RunFor(5s);
+    names.insert(TheRawDataRecorder().FileName().value());
+    Kill();
+    Advance(10min);
+  }
+  EXPECT_EQ(names.size(), 2u);
+}
+
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
   PlugInReceiver(Standing(), Base());
@@ -473,6 +504,52 @@ INSTANTIATE_TEST_SUITE_P(, KilledSurvey,
                                          KindOfSurvey{"Line", ReceiverMode::PostProcessing, "Kinematic"},
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
                          [](const auto& test) { return test.param.name; });
+
+struct CardOutAtTheStart : SurveyMishaps, testing::WithParamInterface<std::pair<const char*, const char*>> {
+  void SurveyInMode() {
+    OpenFromMenu("Receiver Mode");
+    Choose({"Receiver Mode", GetParam().first});
+    Screen().Press(Key::Escape);
+    RunFor(3s);
+    StartSurvey(GetParam().second);
+  }
+};
+
+TEST_P(CardOutAtTheStart, StillCountsForTheNextSite) {
+  InsertCard();
+  WithStoredData([] {
+    WriteSettings(setting::DataVolume, DataVolume::Card);
+    WriteSettings(setting::TimeOnSite, 2);
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  SurveyInMode();
+  for (int site = 0; site < 2; ++site) {
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+  EXPECT_EQ(Value("Site ID"), "0003");
+  Kill();
+  RemoveCard();
+  Advance(10min);
+
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  InsertCard();
+  SurveyInMode();
+  EXPECT_EQ(Value("Site ID"), "0003");
+  EndSurvey();
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"0001"});
+  Screen().Press(Key::Escape);
+  StartSurvey(GetParam().second);
+  EXPECT_EQ(Value("Site ID"), "0001") << "was typed on purpose";
+}
+
+INSTANTIATE_TEST_SUITE_P(, CardOutAtTheStart,
+                         testing::Values(std::pair("Real-time", "Logging Point"),
+                                         std::pair("Post-processing", "Stop-and-go")),
+                         [](const auto& test) { return std::string(test.param.first, 4); });
 
 /// What goes wrong in the middle of a survey, until it is put right, and how the user hears of it.
 struct Mishap {

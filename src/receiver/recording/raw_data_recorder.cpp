@@ -90,8 +90,14 @@ bool RawDataRecorder::NamesPresentEquipment() const {
          session_->antenna.value_or(PresentAntenna()) == PresentAntenna();
 }
 
+void RawDataRecorder::StartWithNextEpoch() {
+  const Lock lock = LockRawLog();
+  recording_ = endless_ = true;
+}
+
 void RawDataRecorder::StopRawDataSession() {
   const Lock lock = LockRawLog();
+  endless_ = false;
   if (session_) {
     GetStorageVolume();  // It tells the user when the card has been pulled.
     EndSessionUnless(session_->file.stream.CloseFile());
@@ -112,10 +118,12 @@ void RawDataRecorder::EndSession() {
 
 void RawDataRecorder::EndSessionUnless(bool written) {
   if (written) return;
-  GetStorageVolume();  // It tells the user when the card has been pulled.
+  const bool cardPulled = GetStorageVolume() != session_->file.volume;  // Then the user has been told.
   const StorageFailure cause = session_->file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
   EndSession();
-  UpdateRecordingStoppedAlarm(true, cause);
+  // The site of a survey would have to be noted anew, so that is left to the surveyor.
+  recording_ = endless_ && cardPulled && !TheSurveyState().sessionOpen;
+  if (!recording_) UpdateRecordingStoppedAlarm(true, cause);
 }
 
 std::optional<std::string> RawDataRecorder::FileName() const {

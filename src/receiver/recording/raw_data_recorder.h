@@ -27,8 +27,9 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   /// Whether a file is open afterwards. Nothing changes when one is open already.
   bool StartRawDataSession();
-  /// The session starts with the receiver's next epoch, by when the clock that names the file has been set.
-  void StartWithNextEpoch() { recording_ = true; }
+  /// The session starts with the receiver's next epoch, by when the clock that names the file has been set. It goes on
+  /// in another file when its card is pulled, unless a survey is open.
+  void StartWithNextEpoch();
   void StopRawDataSession();
 
   /// False when the open file names another receiver ID or another antenna than those of the settings.
@@ -83,6 +84,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   const AntennaNote antennaNote_;
   std::atomic<bool> recording_ = false;
+  bool endless_ = false;
   std::optional<Session> session_;
   int epochCount_ = 0;
 

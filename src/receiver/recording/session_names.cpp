@@ -1,6 +1,9 @@
 #include "receiver/recording/session_names.h"
 
+#include <tuple>
+
 #include "base/text.h"
+#include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "platform/threads/locks.h"
 #include "platform/time/device_clock.h"
@@ -53,7 +56,10 @@ std::optional<std::string> TakeSessionFileName(SessionFile kind, Volume volume) 
   const Lock lock = LockRawLog();
   while (const std::optional<Session> session = TakeNextSession()) {
     const std::string name = FormatName(kind, *session);
-    if (!VolumeFolder(volume).Find(name)) return name;
+    if (VolumeFolder(volume).Find(name)) continue;
+    // After a kill the next file may go to the other volume. With the same name, a copy would replace this one.
+    std::ignore = SaveMemoryFile();
+    return name;
   }
   return std::nullopt;
 }

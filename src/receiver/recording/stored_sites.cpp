@@ -22,10 +22,12 @@ struct StoredSites {
 
 std::optional<FileListEntry> FindNewest(SessionFile kind) {
   constexpr std::size_t kExtensionLength = 3;
-  std::vector<FileListEntry> files =
-      VolumeFolder(GetChosenVolume()).List(static_cast<char>(kind) + std::string("???????.???"));
-  std::erase_if(files, [](const FileListEntry& file) {  // Jobs and maps may have such names, but for the day.
-    return !std::ranges::all_of(file.name.substr(file.name.size() - kExtensionLength), IsDigit);
+  const Folder& folder = VolumeFolder(GetChosenVolume());
+  std::vector<FileListEntry> files = folder.List(static_cast<char>(kind) + std::string("???????.???"));
+  std::erase_if(files, [&folder](const FileListEntry& file) {
+    // Jobs and maps may have such names, but for the day. What this run records goes by the point name already.
+    return !std::ranges::all_of(file.name.substr(file.name.size() - kExtensionLength), IsDigit) ||
+           folder.IsInUse(file.name);
   });
   const auto age = [](const FileListEntry& file) { return std::pair(CalendarToGpsTime(file.modified), file.name); };
   const auto newest = std::ranges::max_element(files, {}, age);
@@ -80,6 +82,8 @@ void SkipSites(const std::optional<StoredSites>& stored) {
 }  // namespace
 
 void SkipStoredSites() {
+  const Volume volume = GetChosenVolume();
+  if (!IsVolumePresent(volume) || !TheSurveyState().volumesSkipped.insert(volume).second) return;
   const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
   if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) {
     const std::optional<StoredSites> surveyed = vectors ? ReadVectorSites(*vectors) : std::nullopt;
