@@ -374,8 +374,11 @@ TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
 TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenItsCardIsPulled) {
   InsertCard();
   WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  const PseudoTerminal radio = PlugInDataPort("COM1:");
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::PostProcessing);
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
   RunFor(5s);
   RemoveCard();
   EXPECT_TRUE(WaitForAlarm("logged to internal memory", 10s));
@@ -383,7 +386,9 @@ TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenItsCardIsPulled) {
   EXPECT_FALSE(Screen().Shows("Error Writing File"));
   Exit();
   ASSERT_EQ(FilesOf('R').size(), 1u);
-  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 10u);
+  const OfficeRawFile file = ReadRawFileInTheOffice(FilesOf('R')[0]);
+  EXPECT_GE(file.epochs.size(), 10u);
+  EXPECT_THAT(file.notes, testing::Contains(HasSubstr("%FTR=0,0001,"))) << "where the base station stands";
 }
 
 TEST_F(SurveyMishaps, NoFileIsNamedLikeOneOnACardThatIsOut) {

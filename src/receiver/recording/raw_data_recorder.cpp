@@ -77,6 +77,7 @@ bool RawDataRecorder::StartRawDataSession() {
     session_.emplace(std::move(*file));
     TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
     epochCount_ = 0;
+    if (!siteNote_.empty()) WriteRawDataEvent(std::string(siteNote_));
   } else {
     UpdateRecordingStoppedAlarm(true, IsSpaceLow(GetStorageVolume()) ? OutOfSpace : WriteError);
   }
@@ -98,6 +99,7 @@ void RawDataRecorder::StartWithNextEpoch() {
 void RawDataRecorder::StopRawDataSession() {
   const Lock lock = LockRawLog();
   endless_ = false;
+  siteNote_.clear();
   if (session_) {
     GetStorageVolume();  // It tells the user when the card has been pulled.
     EndSessionUnless(session_->file.stream.CloseFile());
@@ -121,9 +123,11 @@ void RawDataRecorder::EndSessionUnless(bool written) {
   const bool cardPulled = GetStorageVolume() != session_->file.volume;  // Then the user has been told.
   const StorageFailure cause = session_->file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
   EndSession();
-  // The site of a survey would have to be noted anew, so that is left to the surveyor.
+  // A survey counts what one file has, so there the surveyor is to begin the site again.
   recording_ = endless_ && cardPulled && !TheSurveyState().sessionOpen;
-  if (!recording_) UpdateRecordingStoppedAlarm(true, cause);
+  if (recording_) return;
+  siteNote_.clear();
+  UpdateRecordingStoppedAlarm(true, cause);
 }
 
 std::optional<std::string> RawDataRecorder::FileName() const {
@@ -157,6 +161,7 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   EndSessionUnless(WriteRawFileHeader(now.week));
   const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
   if (!session_ || !record) return false;
+  if (note.starts_with("%FTR=")) siteNote_ = note;
   EndSessionUnless(session_->file.Append(*record));
   return session_.has_value();
 }

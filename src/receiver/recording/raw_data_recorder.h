@@ -85,6 +85,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   const AntennaNote antennaNote_;
   std::atomic<bool> recording_ = false;
   bool endless_ = false;
+  std::string siteNote_;  ///< The last one, for a file that goes on at the same site
   std::optional<Session> session_;
   int epochCount_ = 0;
 
