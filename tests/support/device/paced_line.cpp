@@ -10,8 +10,9 @@ namespace {
 constexpr Milliseconds kStep{50};
 constexpr Milliseconds kStride{200};
 constexpr std::chrono::minutes kSilence{5};
-/// In real time, for the port's threads to act.
+/// In real time, for the port's threads to act, and when they are behind.
 constexpr Milliseconds kPatience{1};
+constexpr Milliseconds kLongerPatience{20};
 
 }  // namespace
 
@@ -44,8 +45,12 @@ std::string PacedLine::CarryUntil(std::string_view end) {
   for (Duration silent{}; silent < kSilence && carried.find(end) == std::string::npos; silent += kStride) {
     device_.Advance(kStride);
     const std::string more = Take(kStride);
-    if (!more.empty()) silent = {};
     carried += more;
+    if (more.empty()) {
+      std::this_thread::sleep_for(kLongerPatience);
+    } else {
+      silent = {};
+    }
   }
   return carried;
 }
