@@ -1,6 +1,7 @@
 #include "survey/base_station_screens.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
@@ -14,6 +15,7 @@
 #include "survey/data_collection.h"
 #include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
@@ -74,28 +76,45 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
 }
 
 void BaseStationSetupScreen::AddMarkRows() {
-  AddSwitch(TextId::CurrentPosition,
-            {[this] { return !plan_.mark; },
-             [this](bool current) { plan_.mark = current ? std::nullopt : std::optional(LastMark()); }});
+  AddSwitch(TextId::CurrentPosition, {[this] { return !plan_.mark; },
+                                      [this](bool current) {
+                                        plan_.mark = current ? std::nullopt : std::optional(LastMark());
+                                        plan_.antennaHeight = ComputeAntennaVerticalHeight();
+                                      }});
   AddAction(TextId::ControlPoint, [this] {
     ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
       TakeSiteFrom(point);
       StandOver(point);
     });
   });
-  AddPositionRows(*this,
-                  {[this] { return plan_.mark.value_or(LastMark()); },
-                   [this](const GeodeticPosition& typed) {
-                     if (typed != plan_.mark.value_or(LastMark())) plan_.mark = typed;
-                   }},
+  AddPositionRows(*this, {[this] { return Mark(); }, [this](const GeodeticPosition& typed) { TakeTyped(typed); }},
                   TextId::EllipsoidalElevation);
+}
+
+GeodeticPosition BaseStationSetupScreen::Mark() const {
+  if (!plan_.mark) return LastMark();
+  GeodeticPosition mark = *plan_.mark;
+  if (plan_.antennaHeight) mark.height += static_cast<float>(*plan_.antennaHeight - ComputeAntennaVerticalHeight());
+  return mark;
+}
+
+void BaseStationSetupScreen::TakeTyped(const GeodeticPosition& mark) {
+  const GeodeticPosition present = Mark();
+  if (mark == present) return;
+  constexpr float kHalfStep = 0.0005F;  // Metres. The way to the display's datum and back rounds.
+  const bool keepsHeight = std::abs(ToDisplayDatum(mark).height - ToDisplayDatum(present).height) < kHalfStep;
+  const bool isFromFix = keepsHeight && (!plan_.mark || plan_.antennaHeight);
+  plan_.mark = mark;
+  plan_.antennaHeight = isFromFix ? std::optional(ComputeAntennaVerticalHeight()) : std::nullopt;
 }
 
 /// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
   const bool isTyped =
       std::ranges::none_of(GetControlPoints(), [this](const auto& other) { return other.mark == plan_.mark; });
-  if (point.mark || !isTyped) plan_.mark = point.mark;
+  if (!point.mark && isTyped) return;
+  plan_.mark = point.mark;
+  plan_.antennaHeight.reset();
 }
 
 void BaseStationSetupScreen::Start() {
@@ -103,7 +122,7 @@ void BaseStationSetupScreen::Start() {
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
   if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
-  const GeodeticPosition mark = plan_.mark.value_or(*current);
+  const GeodeticPosition mark = plan_.mark ? Mark() : *current;
   constexpr double kPlausible = 100;  // Metres. Farther off, it is a slip of the keys, or the mark of another day.
   if (!ConfirmDistance(mark, *current, kPlausible)) return;
   const std::string site = ReadSettings(setting::PointName);
@@ -111,6 +130,8 @@ void BaseStationSetupScreen::Start() {
   if (isKnown && !ConfirmMove(site, mark)) return;
   const bool keepsFix = !isKnown && IsNewSite(site) && ConfirmFixAsControlPoint();
 
+  if (isKnown) plan_.mark = mark;
+  plan_.antennaHeight.reset();
   TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);
   // The rovers get their corrections even when there is no room for the raw data.

@@ -17,6 +17,8 @@ class BaseStationSetupScreen : public FormScreen {
  private:
   void AddMarkRows();
   void StandOver(const ControlPointRecord& point);
+  GeodeticPosition Mark() const;
+  void TakeTyped(const GeodeticPosition& mark);
   void Start();
 
   SiteLoan site_{SiteUser::BaseStation};

@@ -17,7 +17,9 @@ inline constexpr int kNoInitialisation = 30;
 /// What a base station sends.
 struct BaseStationPlan {
   std::optional<GeodeticPosition> mark;  ///< Nothing for the current position, which is then taken at the start.
-  int period = 1;                        ///< Seconds between two sets of observations.
+  /// The antenna's height with which the mark's elevation was taken from a fix, until the elevation is typed.
+  std::optional<double> antennaHeight;
+  int period = 1;  ///< Seconds between two sets of observations.
 };
 
 /// The point that is going to be occupied next.

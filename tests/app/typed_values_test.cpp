@@ -160,6 +160,25 @@ TEST_F(TypedValues, ABaseStationStandsAtTheCurrentPositionUntilAnotherIsTyped) {
   EXPECT_EQ(usesCurrentPosition(), "Off");
 }
 
+TEST_F(TypedValues, ABaseStationsElevationIsBelowTheAntennaUntilItIsTyped) {
+  DeliverFix(MakeFix(kHere, 400));
+  WriteSettings(setting::PrimaryDatum, kTokyoDatum);
+  WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
+  Open("Base Station");
+  const auto elevation = [this] {
+    const std::vector<std::string> texts = Screen().Texts();
+    return NumbersIn(std::ranges::find(texts, "Ellipsoidal Elevation")[1]).at(0);
+  };
+  Enter("Antenna Height", {"1"});
+  Enter("Position", {"491201", ""});
+  const double before = elevation();
+  Enter("Antenna Height", {"2.5"});
+  EXPECT_NEAR(elevation(), before - 1.5, 0.0011);
+  Enter("Ellipsoidal Elevation", {"58"});
+  Enter("Antenna Height", {"1"});
+  EXPECT_EQ(elevation(), 58);
+}
+
 TEST_F(TypedValues, APublishedDatumPutsThePositionWhereProjDoes) {
   Open("Setup", {"Coord System", "Primary", "Map Datum", "User Datum", "User Datum"});
   for (const auto& [row, typed] :
