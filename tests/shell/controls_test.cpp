@@ -72,7 +72,7 @@ class Controls : public ScreenTest {
 
 TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
   const EntryField height{"-00012.345m", "tnnnnnsnnns"}, antenna{"02.345", "nnsnnn"}, count{"120", "nnn"},
-      latitude{"45\f30'20.5N", "mnsknsknsnt"}, minutes{"45\f30.20N", "mnsknsnnt"},
+      bearing{"135.50\fT", "nnnsnnss"}, latitude{"45\f30'20.5N", "mnsknsknsnt"}, minutes{"45\f30.20N", "mnsknsnnt"},
       square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"}, easting{"E    -111.319", "snnnnnnnnsnnn", true},
       time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"}, gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
   const struct {
@@ -89,11 +89,15 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {antenna, "1.8", " 1.800"},
       {antenna, ".5", " 0.500"},
       {antenna, "13<2.75<", "12.700"},
+      {antenna, ".", ""},
+      {antenna, "1. 2", ""},
       {antenna, "1.2.3", ""},
       {antenna, "1.2345", ""},
       {antenna, "1.2345<", " 1.234"},
       {antenna, "-1", ""},
       {antenna, "1 5", ""},
+      {bearing, "5. 6", ""},
+      {bearing, "5.6", "  5.60\fT"},
       {count, "7", "  7"},
       {count, "1.5", ""},
       {count, "1234", ""},
@@ -104,6 +108,12 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {latitude, "335212", "33\f52'12.0N"},
       {latitude, "33\26052'12", "33\f52'12.0N"},  // With a degree sign
       {latitude, "9\260S", " 9\f00'00.0S"},
+      {latitude, "33 5 2.5", "33\f05'02.5N"},
+      {latitude, "33 52 12 S", "33\f52'12.0S"},
+      {latitude, "9 S", " 9\f00'00.0S"},
+      {latitude, " 33 52", ""},
+      {latitude, "33 5 2 5", ""},
+      {latitude, "33'5", ""},
       {latitude, "3352.5", ""},
       {minutes, "33.5", ""},
       {minutes, "3352.5", "33\f52.50N"},
@@ -122,6 +132,8 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {time, "439PM", ""},
       {time, "0439PM", " 4:39PM"},
       {time, "4:39pm", " 4:39PM"},
+      {time, "4:39 pm", " 4:39PM"},
+      {time, "4 39", " 4:39AM"},
       {time, "5P", " 5:00PM"},
       {date, "05JUN26", " 5 JUN 26"},
       {date, "5 jul", " 5 JUL 06"},

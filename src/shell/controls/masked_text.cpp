@@ -89,11 +89,12 @@ std::string Toggle(const std::string& unit) {
   return unit;
 }
 
-/// The texts hold signs of their own for degrees.
+/// The texts hold signs of their own for degrees. A blank, too, parts degrees, minutes and seconds, or a time.
 constexpr bool IsTypedFor(char shown, char character) {
   constexpr char kTypedDegrees = '\xB0';
-  if (character != kTypedDegrees) return character == shown;
-  return shown == glyph::kDegrees || shown == glyph::kDegreesTrue || shown == glyph::kDegreesMagnetic;
+  const bool isDegrees = shown == glyph::kDegrees || shown == glyph::kDegreesTrue || shown == glyph::kDegreesMagnetic;
+  if (character == kTypedDegrees) return isDegrees;
+  return character == shown || (character == ' ' && (isDegrees || shown == '\'' || shown == ':'));
 }
 
 constexpr bool IsSign(char character) { return character == '+' || character == '-'; }
@@ -255,12 +256,14 @@ bool MaskedText::TakeBesideDigits(char character) {
   const int position = Cursor().start;
   const Digits digits = DigitsAround(position);
   const bool isPoint = character == '.';
-  if (now_.inPlace) return false;
-  if (IsSeparator(digits.End(), character) && digits.End() + 1 < std::ssize(now_.text)) {
-    if (isPoint && now_.typedCharacters == 0) {
-      // In "4912.5" the minutes have a fraction, for which the seconds are no place.
-      if (!now_.markTyped && IsDigitPosition(digits.start - 2)) return false;
-      ClearNumber(digits.start);
+  const bool isLeadingBlank = character == ' ' && now_.typedCharacters == 0 && now_.cursor == beforeTyping_.cursor;
+  if (now_.inPlace || isLeadingBlank) return false;
+  if (IsSeparator(digits.End(), character) && digits.End() < units_.back().start) {
+    if (now_.typedCharacters == 0 && !digits.areDecimals) {
+      // In "4912.5" the minutes have a fraction, for which the seconds are no place. "49'12" names no minutes.
+      if (!(isPoint && now_.markTyped) && IsDigitPosition(digits.start - 2)) return false;
+      if (isPoint) ClearNumber(digits.start);
+      now_.unfinished = isPoint;
     }
     GoTo(digits.End());
     now_.markTyped = true;
@@ -301,6 +304,7 @@ bool MaskedText::TakeOnToggle(char character) {
     GoOn();
     return Take(character);
   }
+  if (character == ' ' && !IsSignOrBlank(shown)) return true;  // "33 52 S"
   const bool fits =
       IsSignOrBlank(shown) ? IsSign(character) : character == shown || Toggle({shown}) == std::string{character};
   if (!fits) return false;
@@ -310,6 +314,7 @@ bool MaskedText::TakeOnToggle(char character) {
 }
 
 bool MaskedText::TakeHalfOfDay(char character) {
+  if (character == ' ') return true;  // "4:39 PM"
   if (character != 'A' && character != 'P') return false;
   now_.text[Cursor().start] = character;
   GoOn();
