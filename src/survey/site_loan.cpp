@@ -36,7 +36,10 @@ void SiteLoan::Keep() {
 
 void SiteLoan::End() {
   if (!std::exchange(lent_, false) || ReadSettings(setting::SiteUser) != user_) return;
+  const std::string left = ReadSettings(setting::PointName);
   GiveSettingsTheSiteOf(user_ == SiteUser::Survey ? SiteUser::BaseStation : SiteUser::Survey);
+  // A base station without a site of its own was offered the survey's next one, which the survey may occupy first.
+  if (left == ReadSettings(setting::PointName)) TheSurveyState().otherSite.reset();
 }
 
 }  // namespace plotvista

@@ -2,6 +2,7 @@
 
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
+#include "core/store/memory_file.h"
 #include "core/store/waypoint_store.h"
 #include "platform/time/device_clock.h"
 #include "receiver/internal/receiver_requests.h"
@@ -148,6 +149,8 @@ void SurveySession::Interrupt() {
   if (plan_.kind != SurveyKind::Static) NoteDeparture();
   activity_ = Activity::Travelling;
   timeOnSite_.reset();
+  // After a kill the files tell the next site, but not without the card that they are on.
+  std::ignore = SaveMemoryFile();
 }
 
 Result<void> SurveySession::Close() {

@@ -226,6 +226,29 @@ TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
   EXPECT_EQ(TheBaseOutput().Mark().value().height, kHeight - 0.069F) << "not that of PIL1";
 }
 
+TEST_F(BaseStationTest, SharesNoSiteWithASurvey) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  Begin();
+  OpenFromMenu("Base Station");
+  LeaveForms();
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  Screen().Press(Key::Survey);
+  StandAt({At(0, 0), kHeight}, 4s);
+  Screen().ExpectTexts({"0001 Fixed"});
+  Screen().Press(Key::Escape);
+  AnswerYes();
+
+  OpenFromMenu("Base Station");
+  Screen().ExpectTexts({"0002"});
+  Choose({"Start"});
+  Kill();
+  Begin();
+  Screen().Press(Key::Survey);
+  Screen().ExpectTexts({"0003"});
+}
+
 TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();

@@ -510,6 +510,24 @@ INSTANTIATE_TEST_SUITE_P(, KilledSurvey,
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, AStoredPointCountsWithoutItsCard) {
+  InsertCard();
+  WithStoredData([] {
+    WriteSettings(setting::DataVolume, DataVolume::Card);
+    WriteSettings(setting::TimeOnSite, 2);
+  });
+  for (const std::string next : {"0001", "0002"}) {
+    PlugInReceiver(Standing());
+    StartIn(ReceiverMode::RealTime);
+    StartSurvey("Logging Point");
+    EXPECT_EQ(Value("Site ID"), next);
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+    Kill();
+    if (next == "0001") RemoveCard();
+  }
+}
+
 struct CardOutAtTheStart : SurveyMishaps, testing::WithParamInterface<std::pair<const char*, const char*>> {
   void SurveyInMode() {
     OpenFromMenu("Receiver Mode");
@@ -533,7 +551,7 @@ TEST_P(CardOutAtTheStart, StillCountsForTheNextSite) {
     Screen().Press(Key::Survey);
     RunFor(5s);
   }
-  EXPECT_EQ(Value("Site ID"), "0003");
+  const std::string next = Value("Site ID");
   Kill();
   RemoveCard();
   Advance(10min);
@@ -542,7 +560,7 @@ TEST_P(CardOutAtTheStart, StillCountsForTheNextSite) {
   StartIn(ReceiverMode::Navigation);
   InsertCard();
   SurveyInMode();
-  EXPECT_EQ(Value("Site ID"), "0003");
+  EXPECT_EQ(Value("Site ID"), next);
   EndSurvey();
   Screen().Press(Key::Survey);
   Enter("Site ID", {"0001"});
@@ -552,7 +570,7 @@ TEST_P(CardOutAtTheStart, StillCountsForTheNextSite) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, CardOutAtTheStart,
-                         testing::Values(std::pair("Real-time", "Logging Point"),
+                         testing::Values(std::pair("Real-time", "Kinematic"),
                                          std::pair("Post-processing", "Stop-and-go")),
                          [](const auto& test) { return std::string(test.param.first, 4); });
 

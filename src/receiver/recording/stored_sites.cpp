@@ -87,7 +87,10 @@ void SkipStoredSites() {
   const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
   if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) {
     const std::optional<StoredSites> surveyed = vectors ? ReadVectorSites(*vectors) : std::nullopt;
-    if (surveyed) TheSurveyState().otherSite = SurveySite{AdvanceSurveyPointName(surveyed->last)};
+    if (!surveyed) return;
+    std::string next = AdvanceSurveyPointName(surveyed->last);
+    if (next == ReadSettings(setting::PointName)) next = AdvanceSurveyPointName(next);  // The base station's
+    TheSurveyState().otherSite = SurveySite{next};
     return;
   }
   const std::string saved = ReadSettings(setting::PointName);
