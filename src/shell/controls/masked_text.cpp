@@ -152,9 +152,12 @@ void MaskedText::Type(char character) {
 }
 
 void MaskedText::Erase() {
-  if (typed_.empty()) return MoveCursor(-1);
-  typed_.pop_back();
-  Retype();
+  if (!typed_.empty()) {
+    typed_.pop_back();
+    Retype();
+  } else if (now_.cursor > 0) {
+    MoveCursor(-1);
+  }
 }
 
 /// The fixed text before a number may be typed with it: "3390117" where the grid's "3" stands before the field.

@@ -37,7 +37,8 @@ class MaskedText {
   /// Steps the unit under the cursor through what its mask allows: up (1) or down (-1), round and round.
   void Cycle(int direction);
   void Type(char character);
-  /// Takes back the character typed last; without one the cursor moves back.
+  /// Takes back the character typed last; without one the cursor moves back. On the first unit nothing happens, and a
+  /// number typed next still replaces the old one.
   void Erase();
   /// False while the text is not what has been typed, because some of that did not fit.
   bool IsAsTyped() const { return now_.fits && !now_.unfinished; }
