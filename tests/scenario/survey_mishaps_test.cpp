@@ -190,6 +190,42 @@ TEST_F(SurveyMishaps, ASiteThatAFullVolumeRefusedIsNotThatOfTheNextFile) {
   for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(moving) << site;
 }
 
+TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  const PseudoTerminal radio = PlugInDataPort("COM1:");
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Kinematic");
+  RunFor(3s);
+  RemoveCard();
+  ASSERT_TRUE(WaitForAlarm("Error Writing File", 10s));
+  Screen().Press(Key::Survey);
+  EndSurvey();
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  RunFor(5s);
+  Choose({"Stop"});
+  AnswerYes();
+  for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(!moving || epochs == 0) << site;
+}
+
+TEST_F(SurveyMishaps, ASiteCancelledAtOnceHasNoData) {
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Stop-and-go");
+  RunFor(3s);
+  RemoveCard();
+  ASSERT_TRUE(WaitForAlarm("Error Writing File", 10s));
+  Screen().Press(Key::Survey);
+  Choose({"Cancel"});
+  RunFor(5s);
+  EndSurvey();
+  for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(moving || epochs == 0) << site;
+}
+
 TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarm) {
   sky::Station antenna = Standing();
   for (int prn = 1; prn <= 32; ++prn) {

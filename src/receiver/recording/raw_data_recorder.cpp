@@ -156,12 +156,18 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
 
 bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   const Lock lock = LockRawLog();
+  const bool namesSite = note.starts_with("%FTR=");
+  if (namesSite) {
+    // The antenna has left a site that is still due.
+    siteRecordDue_ = false;
+    siteSetAt_.reset();
+  }
   if (!session_) return false;
   const WeekTime now = GetGpsTimeFloat();
   EndSessionUnless(WriteRawFileHeader(now.week));
   const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
   if (!session_ || !record) return false;
-  if (note.starts_with("%FTR=")) siteNote_ = note;
+  if (namesSite) siteNote_ = note;
   EndSessionUnless(session_->file.Append(*record));
   return session_.has_value();
 }
