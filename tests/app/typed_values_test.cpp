@@ -287,6 +287,20 @@ TEST_F(TypedValues, AProjectedWaypointLiesAtTheTypedDistanceAndBearing) {
   EXPECT_NEAR(ToDegrees(leg.initialCourse), 45.25, 0.001);
 }
 
+TEST_F(TypedValues, ADistanceThatIsTypedAsItIsShownIsNoLongerTheFinerOne) {
+  Open("Projection");
+  Screen().Press(Key::Down);
+  for (const std::string_view typed : {"0.05", "1234.56", "1.23"}) {  // Metres below a kilometre
+    Screen().Press(Key::Enter);
+    Screen().Type(typed);
+    Screen().Press({Key::Enter, Key::Up});
+  }
+  Screen().TapText("Save");
+  Screen().TapText("Save");
+  const WaypointRecord projected = GetWaypoint(FindWaypointByName("PRJ001").value()).value();
+  EXPECT_NEAR(ComputeDistanceBearing(kHere, projected.position).length, 1230, 0.01);
+}
+
 TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
   const LatLon kansas = Degrees(39.0123456789, -98.0123456789);
   const int slot = AddTestWaypoint("KANSAS", kansas);

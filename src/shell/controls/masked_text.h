@@ -40,6 +40,7 @@ class MaskedText {
   /// Takes back the character typed last; without one the cursor moves back. On the first unit nothing happens, and a
   /// number typed next still replaces the old one.
   void Erase();
+  bool HasTyped() const { return !typed_.empty(); }
   /// False while the text is not what has been typed, because some of that did not fit.
   bool IsAsTyped() const { return now_.fits && !now_.unfinished; }
 

@@ -65,7 +65,7 @@ void SipTextField::EndEdit(bool keep) {
     edited_.HideLeadingZeros();
     result.text = edited_.Text();
   }
-  hasChanged_ = !entry_.IsUnchangedIn(result.text);
+  hasChanged_ = keep && (edited_.HasTyped() || !entry_.IsUnchangedIn(result.text));
   SetText(std::move(result));
   if (onEditEnd) onEditEnd(keep);
 }

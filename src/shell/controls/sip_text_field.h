@@ -25,7 +25,7 @@ class SipTextField : public EditableText {
   /// Takes the focus and starts an edit.
   void PlaceInputPanel();
 
-  /// Whether the last edit has changed what the text says.
+  /// Whether the last edit has changed what the text says, or typed it again: the value may have had more digits.
   bool HasChanged() const { return hasChanged_; }
 
   int GetCursor() const { return edited_.Cursor().start; }
