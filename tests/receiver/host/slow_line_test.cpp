@@ -95,7 +95,7 @@ TEST_P(SlowLineThreads, AHostThatPausesGetsTheRest) {
   for (int i = 0; i < kCount; ++i) AddTestWaypoint(Format("W%03d", i), Degrees(0.01 * i, 2));
   Say("$PQVWCMD,WAY");
   const std::string carried = line_.Carry(2s);
-  const Duration end = Time().Now() + 5s;
+  const Duration end = Time().Now() + 2s;  // A pseudo-terminal has room again only once 4 kB have been read.
   ASSERT_TRUE(AdvanceUntil([&] { return Time().Now() >= end; }));
   EXPECT_EQ(UpToEnd(carried).size(), kCount + 1);
 }

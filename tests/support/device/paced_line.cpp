@@ -12,7 +12,7 @@ constexpr Milliseconds kStride{200};
 constexpr std::chrono::minutes kSilence{5};
 /// In real time, for the port's threads to act, and when they are behind.
 constexpr Milliseconds kPatience{1};
-constexpr Milliseconds kLongerPatience{20};
+constexpr Milliseconds kLongerPatience{50};
 
 }  // namespace
 
