@@ -51,6 +51,12 @@ class SurveyMishaps : public testing::Test, protected Unit {
     });
   }
 
+  /// Before the start.
+  void RecordOnCard() {
+    InsertCard();
+    WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  }
+
   void StartIn(ReceiverMode mode) {
     WithStoredData([mode] { WriteSettings(setting::ReceiverMode, mode); });
     StartAtPage();
@@ -191,8 +197,7 @@ TEST_F(SurveyMishaps, ASiteThatAFullVolumeRefusedIsNotThatOfTheNextFile) {
 }
 
 TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
-  InsertCard();
-  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  RecordOnCard();
   const PseudoTerminal radio = PlugInDataPort("COM1:");
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::RealTime);
@@ -211,8 +216,7 @@ TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
 }
 
 TEST_F(SurveyMishaps, ASiteCancelledAtOnceHasNoData) {
-  InsertCard();
-  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  RecordOnCard();
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Stop-and-go");
@@ -364,8 +368,7 @@ TEST_F(SurveyMishaps, ChangingTheReceiverModeAsksBeforeItEndsAPostProcessingJob)
 }
 
 TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
-  InsertCard();
-  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  RecordOnCard();
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   NewJob("Post-processing");
@@ -408,8 +411,7 @@ TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
 }
 
 TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenItsCardIsPulled) {
-  InsertCard();
-  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  RecordOnCard();
   const PseudoTerminal radio = PlugInDataPort("COM1:");
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::PostProcessing);
@@ -428,8 +430,7 @@ TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenItsCardIsPulled) {
 }
 
 TEST_F(SurveyMishaps, NoFileIsNamedLikeOneOnACardThatIsOut) {
-  InsertCard();
-  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  RecordOnCard();
   std::set<std::string> names;
   for (const bool out : {false, true}) {
     if (out) RemoveCard();
