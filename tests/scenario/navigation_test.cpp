@@ -89,6 +89,39 @@ TEST_F(OnTheWay, TheWayBackAlongARouteSoundsItsArrivalsAgain) {
   EXPECT_EQ(walk({900, 520, 515, 300, 20}, 270), (std::vector{false, true, false, false, true}));
 }
 
+TEST_F(OnTheWay, ARouteStartsAnewOnceItHasBeenTravelled) {
+  const struct {
+    double north;  ///< of the turn to the peak, where the unit leaves the route
+    bool nextDay;
+    const char* target;
+  } cases[] = {{495, false, "To:GATE"}, {505, true, "To:GATE"}, {300, false, "To:PEAK"}, {300, true, "To:PEAK"}};
+  WithStoredData([] {
+    StoreMetricUnits();
+    AddTestRoute(0, {AddTestWaypoint("HOME", At(0, 0)), AddTestWaypoint("GATE", At(0, 500)),
+                     AddTestWaypoint("PEAK", At(500, 500))});
+  });
+  StartAtPage(PageId::Data);
+  const auto choose = [this](const char* line) {
+    OpenFromMenu("Routes");
+    Screen().Press(Key::Down);
+    OpenFromMenu(line);
+    Screen().Press(Key::Escape);
+  };
+  for (const auto& [north, nextDay, target] : cases) {
+    SCOPED_TRACE(north);
+    choose("Activate Route");
+    for (const auto& [n, e] : {std::pair{0.0, 100.0}, {10.0, 505.0}, {north, 500.0}}) MoveTo(n, e, 5, 0);
+    Screen().ExpectTexts({"To:PEAK"});
+    if (nextDay) StartAtPage(PageId::Data);
+    choose("Deactivate Route");
+    MoveTo(0, 0, 5, 90);
+    choose("Activate Route");
+    MoveTo(0, 10, 5, 90);
+    Screen().ExpectTexts({target});
+    choose("Deactivate Route");
+  }
+}
+
 TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
   WithStoredData([] {
     StoreMetricUnits();

@@ -79,6 +79,7 @@ void StartRouteNavigation(int route) {
   const Lock lock = LockGlobalData();
   CancelGoTo();
   ResetTrackBack();
+  if (const auto record = GetRoute(route); record && record->travelled) SetRouteCurrentPoint(route, 0);
   SetNavigationTarget(NavigationMode::Route, route);
 }
 

@@ -18,7 +18,7 @@ void RestartGoTo();
 /// Nothing unless a go-to is running.
 std::optional<NavigationLeg> GetGoToLeg();
 
-/// Follows the route from its current leg.
+/// Follows the route from its current leg, or from the first once it has been travelled to its end.
 void StartRouteNavigation(int route);
 std::optional<int> GetActiveRoute();
 /// Stops following a route. A go-to is not touched.

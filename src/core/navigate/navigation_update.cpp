@@ -21,6 +21,7 @@ constexpr float k200Feet = 200 * kMetresPerFoot;
 constexpr float kTenNauticalMiles = 10 * kMetresPerNauticalMile;
 constexpr float kSlowestForEstimates = 0.2 * kKnot;
 constexpr float kNearestForEstimates = 20;  // Metres
+constexpr float kAtRoutesEnd = 10;          // Metres, as the nearest arrival alarm
 
 /// The chain of legs being followed, whichever kind it is, and the place in it.
 class Course {
@@ -53,6 +54,8 @@ class Course {
       AdvanceRouteCurrentPoint(route_, index_);
     }
   }
+
+  void NoteEnd() const { NoteRouteTravelled(route_); }
 
   void Describe(NavigationData& data) const {
     data.targetKind = kind_;
@@ -114,6 +117,7 @@ std::optional<Approach> FollowLegs(Course& course, LatLon position) {
     CheckArrival(leg->to.slot, approach.toTarget.length);
     const auto next = course.NextLeg();
     approach.passed = HasPassed(approach, next);
+    if (!next && (approach.passed || approach.toTarget.length < kAtRoutesEnd)) course.NoteEnd();
     if (!approach.passed || !next) return approach;
   }
 }

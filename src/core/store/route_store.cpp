@@ -46,6 +46,7 @@ void MarkWaypoints(int route, bool used) {
 
 Bytes EncodeRoute(RouteRecord record) {
   const int legCount = record.LegCount();
+  const int currentLeg = record.travelled ? Orient(record, 0) : record.currentLeg;
   record.points.resize(kMaxRoutePoints);
   record.legs.resize(kMaxRouteLegs);
 
@@ -59,7 +60,7 @@ Bytes EncodeRoute(RouteRecord record) {
     for (const float value : {leg.length, leg.initialCourse, leg.reverseCourse}) out.F32(value);
   }
   out.I16(static_cast<std::int16_t>(legCount));
-  out.I16(static_cast<std::int16_t>(record.currentLeg));
+  out.I16(static_cast<std::int16_t>(currentLeg));
   out.U8(record.reversed);
   out.U8(record.inUse);
   AppendWordCheck(stored, RouteStore::kStoredRouteSize);
@@ -193,7 +194,13 @@ bool AdvanceRouteCurrentPoint(int route, int index) {
   RouteRecord* record = FindRouteInUse(route);
   if (!HasLeg(record, index)) return false;
   record->currentLeg = Orient(*record, index);
+  record->travelled = false;
   return true;
+}
+
+void NoteRouteTravelled(int route) {
+  const Lock lock = LockGlobalData();
+  if (RouteRecord* record = FindRouteInUse(route)) record->travelled = true;
 }
 
 void CheckRouteTable(ByteSpan stored) {

@@ -47,6 +47,7 @@ struct RouteRecord {
   int currentLeg = 0;
   bool reversed = false;
   bool inUse = false;
+  bool travelled = false;  ///< To its end, so that it starts again when it is activated or loaded
 
   int LegCount() const { return static_cast<int>(legs.size()); }
   bool operator==(const RouteRecord&) const = default;
@@ -77,6 +78,8 @@ std::optional<int> GetRouteCurrentPoint(int route);
 bool SetRouteCurrentPoint(int route, int index);
 /// As `SetRouteCurrentPoint`, but the navigation data stay valid.
 bool AdvanceRouteCurrentPoint(int route, int index);
+/// At the end of the last leg.
+void NoteRouteTravelled(int route);
 
 /// Takes over the stored routes that are whole and marks their waypoints as used; the others start empty.
 void CheckRouteTable(ByteSpan stored);
