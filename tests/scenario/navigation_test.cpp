@@ -130,20 +130,37 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
   StartAtPage(PageId::Speed);
   for (int second = 0; second < 50; ++second) MoveTo(0, 2 * second, 2, 90);
   ASSERT_TRUE(Screen().Shows("7.2km/h"));
-  const double odometer = GetTripStatistics().tripOdometer;
+  const double odometer = GetTripStatistics().odometer;
+  const auto simulate = [this](std::string_view mode) {
+    OpenFromMenu("Setup");
+    Choose({"Simulate", "Simulate", mode});
+    if (mode == "Auto") AnswerYes();
+    Screen().Press(Key::Escape, 2);
+  };
 
-  OpenFromMenu("Setup");
-  Choose({"Simulate", "Simulate", "Auto"});
-  AnswerYes();
-  Screen().Press(Key::Escape, 2);
+  for (const bool reset : {false, true}) {
+    SCOPED_TRACE(reset);
+    simulate("Auto");
+    RunFor(60s);
+    EXPECT_TRUE(Screen().Shows("40.2km/h"));
+    if (reset) {
+      OpenFromMenu("Reset Trip");
+      AnswerYes();
+      RunFor(60s);
+    }
+    simulate("Off");
+    MoveTo(0, 100, 2, 90);
+    EXPECT_TRUE(Screen().Shows("7.2km/h"));
+    EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20);
+    EXPECT_NEAR(GetTripStatistics().tripOdometer, reset ? 0 : odometer, 20);
+  }
+
+  simulate("Auto");
   RunFor(60s);
-  EXPECT_TRUE(Screen().Shows("40.2km/h"));
-  OpenFromMenu("Setup");
-  Choose({"Simulate", "Simulate", "Off"});
-  Screen().Press(Key::Escape, 2);
-  MoveTo(0, 100, 2, 90);
-  EXPECT_TRUE(Screen().Shows("7.2km/h"));
-  EXPECT_NEAR(GetTripStatistics().tripOdometer, odometer, 20);
+  Screen().Press({Key::Mark, Key::Enter});
+  Kill();
+  StartAtPage(PageId::Speed);
+  EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20) << "saved while it ran";
 }
 
 }  // namespace

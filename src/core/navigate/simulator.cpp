@@ -151,7 +151,7 @@ bool StartSimulator(const SimulatorOptions& options) {
   const auto start = GetCurrentFix();
   if (!start) return false;
   SetStatus(Status::SimulatorRunning);
-  State().tripAtStart = GetTripStatistics();
+  StartSimulatedTrip();
   CancelGoTo();
   RemoveSimulatorRoute();
   ClearNavigationTarget();
@@ -165,7 +165,7 @@ void StopSimulator() {
   CancelGoTo();  // Its line begins where the unit never was.
   InvalidateNavigationData();
   InvalidateVelocity();
-  RestoreTripStatistics(State().tripAtStart);
+  EndSimulatedTrip();
   ClearStatus({Status::SimulatorRunning, Status::GpsTimeKnown, Status::PositionAvailable});
   RemoveSimulatorRoute();
 }

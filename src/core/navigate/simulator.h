@@ -25,7 +25,7 @@ struct SimulatorOptions {
 /// runs, when there is no room for the route's waypoints.
 bool StartSimulator(const SimulatorOptions& options);
 /// The last simulated fix stays the current one, but no longer counts as an available position. The odometers, the trip
-/// computer and its top speed are again what they were at the start.
+/// computer and its top speed are again what they were at the start, but for a reset.
 void StopSimulator();
 /// Makes the fix for the present GPS time. Called at every screen refresh while the simulator runs.
 void RunSimulatorStep();
@@ -35,7 +35,6 @@ void RemoveSimulatorRoute();
 /// The state behind the functions above.
 struct SimulatorState : Singleton<SimulatorState> {
   SimulatorOptions options;
-  TripStatistics tripAtStart;
   int stepsWithWobble = 0;
   float wobble = 0;  ///< Radians added to the bearing, so that there is a cross-track error to show
 };

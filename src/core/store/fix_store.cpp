@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/measures.h"
 #include "core/store/settings.h"
@@ -186,14 +187,20 @@ void InvalidateVelocity() {
   Store().smoother.Restart();
 }
 
-void RestoreTripStatistics(const TripStatistics& trip) {
+void StartSimulatedTrip() {
   const Lock lock = LockGlobalData();
-  Store().trip = trip;
+  Store().realTrip = Store().trip;
+}
+
+void EndSimulatedTrip() {
+  const Lock lock = LockGlobalData();
+  Store().trip = std::exchange(Store().realTrip, std::nullopt).value_or(Store().trip);
 }
 
 void ResetTripOdometer() {
   const Lock lock = LockGlobalData();
   Store().trip.tripOdometer = 0;
+  if (Store().realTrip) Store().realTrip->tripOdometer = 0;
 }
 
 void ResetTripComputer() {
@@ -263,8 +270,9 @@ Bytes EncodeCurrentFixBlock() {
   Bytes stored;
   ByteWriter out(stored, ByteOrder::Little);
   WriteFix(out, Store().current);
-  out.F64(Store().trip.odometer);
-  out.F64(Store().trip.tripOdometer);
+  const TripStatistics trip = Store().realTrip.value_or(Store().trip);
+  out.F64(trip.odometer);
+  out.F64(trip.tripOdometer);
   AppendWordCheck(stored, FixStore::kStoredSize);
   return stored;
 }

@@ -32,8 +32,9 @@ void StoreManualFix(FixRecord fix);
 /// Forgets the velocity and restarts the smoothing of the speed.
 void InvalidateVelocity();
 
-/// Puts back what `GetTripStatistics` gave.
-void RestoreTripStatistics(const TripStatistics& trip);
+/// What is travelled between these two does not count. A reset of the trip odometer does.
+void StartSimulatedTrip();
+void EndSimulatedTrip();
 void ResetTripOdometer();
 /// Zeroes the trip's distance, moving time and maximum speed.
 void ResetTripComputer();
@@ -91,6 +92,7 @@ struct FixStore : Singleton<FixStore> {
   std::optional<NavigationData> navigation;
   RecentFixRing recent;
   TripStatistics trip;
+  std::optional<TripStatistics> realTrip;  ///< While `trip` is a simulated one
   SpeedSmoother smoother;
   std::optional<double> previousSolutionSeconds;
   bool externalAntenna = false;
