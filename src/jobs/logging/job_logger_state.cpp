@@ -67,7 +67,7 @@ JobLogger::Offsets JobLogger::GetCurrentOffsetRecord() const { return Slot().off
 
 void JobLogger::SetCurrentOffsetRecord(const Offsets& offsets) {
   const Lock lock = LockGlobalData();
-  Slot().offsetsEntered |= offsets != Slot().offsets;
+  Slot().offsetsEntered = true;  // Also what stays as shown: the file may have another from an earlier visit.
   Slot().offsets = offsets;
 }
 

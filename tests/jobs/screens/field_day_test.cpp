@@ -232,11 +232,18 @@ TEST_F(FieldDayTest, AnOffsetThatIsEnteredAfterLoggingIsStored) {
   FillIn({"0900", "004000"});
   Button("OK");
   Button("Done");
+  Screen().Press(Key::Enter);
+  Button("Edit");
+  Menu("Offset");
+  FillIn({"", "0"});
+  Button("OK");
+  Button("Done");
   Menu("Close Job");
 
   const std::vector<OfficeFeature> features = InTheOffice();
   EXPECT_THAT(features[0].offsets, ElementsAre(ElementsAre(-1, 3, 0)));
-  EXPECT_THAT(features[1].offsets, ElementsAre(ElementsAre(45.5, 2.5, -1.25), ElementsAre(90, 4, 0)));
+  EXPECT_THAT(features[1].offsets,
+              ElementsAre(ElementsAre(45.5, 2.5, -1.25), ElementsAre(90, 4, 0), ElementsAre(0, 0, 0)));
 }
 
 TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
