@@ -1,5 +1,6 @@
 #include "jobs/logging/job_store.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "base/text.h"
@@ -50,6 +51,13 @@ ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, 
 const FeatureType* ActiveJob::FindTypeOf(std::optional<FeatureId> id) const {
   const FeatureIndexEntry* const feature = container.features.Find(id);
   return feature ? &container.TypeOf(*feature) : nullptr;
+}
+
+const FeatureType* ActiveJob::FindTypeOfFirstFeature() const {
+  const Lock lock = LockGlobalData();
+  const auto features = container.features.Entries();
+  const auto first = std::ranges::find_if(features, [](const auto& feature) { return feature.geometry.has_value(); });
+  return first != features.end() ? &container.TypeOf(*first) : nullptr;
 }
 
 JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {

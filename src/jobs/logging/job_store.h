@@ -23,6 +23,8 @@ struct ActiveJob {
 
   /// Null for no id, and for a deleted feature.
   const FeatureType* FindTypeOf(std::optional<FeatureId> id) const;
+  /// Null for a job without features. One that a kill has cut short has only its fixes, and does not count.
+  const FeatureType* FindTypeOfFirstFeature() const;
 
   std::string name;
   JobContainer container;

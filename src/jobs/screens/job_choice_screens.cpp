@@ -59,16 +59,16 @@ class JobModeScreen : public TitledDialog {
 };
 
 /// A job that began with a grid is worked through on the map.
-void ShowFirstFeatureScreen(const JobContainer& job) {
-  const auto features = job.features.Entries();
-  if (job.types.empty() || (!features.empty() && job.TypeOf(features.front()).shape == FeatureShape::Grid)) return;
+void ShowFirstFeatureScreen(const ActiveJob& job) {
+  const FeatureType* const first = job.FindTypeOfFirstFeature();
+  if (job.container.types.empty() || (first && first->shape == FeatureShape::Grid)) return;
   ShowCurrentFeature();
 }
 
 void CreateJob(const std::string& name, const std::string& library, JobMode mode) {
   JobStore& store = JobStore::Instance();
   switch (store.NewJob(name, library, mode)) {
-    case JobOutcome::Opened: return ShowFirstFeatureScreen(store.Job()->container);
+    case JobOutcome::Opened: return ShowFirstFeatureScreen(*store.Job());
     case JobOutcome::CannotRead: return ShowError(FormatText(TextId::CannotOpenFile, library));
     case JobOutcome::CannotCreate: return ShowError(FormatText(TextId::CannotCreateFile, JobFileNameOf(name)));
   }
@@ -112,7 +112,7 @@ void OpenJob(const std::string& fileName) {
   }
   JobContainer& job = store.Job()->container;
   if (job.mode != JobMode::Library) {
-    ShowFirstFeatureScreen(job);
+    ShowFirstFeatureScreen(*store.Job());
   } else {
     TheDesktop().Add<JobModeScreen>([&job](JobMode mode) { job.mode = mode; });
   }

@@ -27,7 +27,7 @@ void NewFeatureScreen::ListTypes() {
   const JobContainer& container = job_.container;
   for (int i = 0; i < std::ssize(container.types); ++i) {
     const FeatureType& type = container.types[i];
-    if (type.shape != FeatureShape::Grid || container.features.Count() == 0) list_.AddToEnd(type.name, i);
+    if (type.shape != FeatureShape::Grid || !job_.FindTypeOfFirstFeature()) list_.AddToEnd(type.name, i);
   }
   if (job_.logger.CanRepeatLastFeature()) list_.SelectId(container.features.Entries().back().typeIndex);
 }

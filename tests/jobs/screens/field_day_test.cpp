@@ -272,6 +272,26 @@ TEST_F(FieldDayTest, AGridPointThatIsBeingLoggedAtAKillStaysInItsPlace) {
   EXPECT_THAT(features[0].vertices, ElementsAre(VertexAt(0, 0)));
 }
 
+TEST_F(FieldDayTest, AFirstFeatureThatIsKilledStillLeavesRoomForAGrid) {
+  WalkTo(0, 0);
+  NewJob();
+  Row("Road");
+  WalkTo(0, 10);
+  Kill();
+  StartAtPage(PageId::Map);
+  WalkTo(0, 0);
+  OpenJob();
+  PlanAGrid();
+  WalkTo(1, 1);
+  Button("Done");
+  Button("No");
+  StartAtPage(PageId::Map);
+  OpenJob();
+  EXPECT_TRUE(Screen().Front<MapPage>()) << "where a grid is worked through";
+  ASSERT_THAT(InTheOffice(), SizeIs(5));
+  EXPECT_THAT(InTheOffice()[1].vertices, ElementsAre(VertexAt(1, 1)));
+}
+
 TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
   Menu("Setup");
   Screen().Choose("Alarms");
