@@ -51,7 +51,9 @@ std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
 
 JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
   // A route that has been changed since it was taken is the user's.
-  RouteUpload routes(WereTaken() ? RouteUpload::Taken::Skip : RouteUpload::Taken::Move);
+  const bool wereTaken = WereTaken();
+  RouteUpload routes(wereTaken ? RouteUpload::Taken::Skip : RouteUpload::Taken::Move);
+  std::vector<WaypointName> names;
   Outcome outcome = Outcome::Complete;
   const auto note = [&outcome](Outcome failure) { outcome = std::max(outcome, failure); };
   for (const std::string_view line : Split(text_, '\n')) {
@@ -59,8 +61,14 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
       const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(line.substr(kWaypoint.size()));
       if (!waypoint) {
         note(Outcome::Errors);
-      } else if (const StoredForm stored = CompareWithStored(*waypoint);
-                 stored == StoredForm::None || (stored == StoredForm::Other && replaceWaypoints)) {
+        continue;
+      }
+      const StoredForm stored = CompareWithStored(*waypoint);
+      const bool isNameTaken = std::ranges::count(names, waypoint->record.name) > 0;
+      names.push_back(waypoint->record.name);
+      if (stored == StoredForm::Other && isNameTaken) {
+        if (!wereTaken) note(Outcome::DuplicateNames);
+      } else if (stored == StoredForm::None || (stored == StoredForm::Other && replaceWaypoints)) {
         const StoredPart part = StoreSentWaypoint(*waypoint);
         if (part == StoredPart::None) note(Outcome::WaypointsFull);
         if (part == StoredPart::AllButLongName) note(Outcome::LongNamesFull);

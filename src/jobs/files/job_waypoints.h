@@ -22,8 +22,9 @@ class JobWaypoints {
   /// Those that the unit has too, but not as they are here. None once the file has been taken, until it changes.
   std::vector<WaypointName> NewsOfStoredOnes() const;
 
-  /// The worst that happened. What there is no room for and lines with errors are left out.
-  enum class Outcome { Complete, LongNamesFull, Errors, RoutesFull, WaypointsFull };
+  /// The worst that happened. What there is no room for and lines with errors are left out, and so are further
+  /// waypoints whose names come to the same, like "S1" and "S10".
+  enum class Outcome { Complete, LongNamesFull, DuplicateNames, Errors, RoutesFull, WaypointsFull };
   Outcome Take(bool replaceWaypoints) const;
 
   /// Once what was taken is saved.

@@ -130,6 +130,7 @@ void ReportOutcome(JobWaypoints::Outcome outcome, const std::string& fileName) {
   switch (outcome) {
     case Complete: return;
     case LongNamesFull: return ShowError(TextId::WaypointMessagesFull);
+    case DuplicateNames: return ShowError(TextId::DuplicateWptName);
     case Errors: return ShowError(FormatText(TextId::CannotOpenFile, fileName));
     case RoutesFull: return ShowError(TextId::RouteMemoryFull);
     case WaypointsFull: return ShowError(TextId::WaypointMemoryFull);

@@ -106,6 +106,19 @@ TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
   EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
 }
 
+TEST_F(JobWaypointsTest, SayOnceWhenTwoNamesComeToTheSame) {
+  WriteText(PathOf("JOB1.QPW"),
+            "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,S1,,a\r\n"
+            "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,S10,,a\r\n");
+  OpenJob();
+  Screen().ExpectTexts({"Duplicate"});
+  Screen().ExpectTidy("job-waypoints-duplicate");
+  Screen().Press({Key::Enter, Key::NextPage});
+  Menu("Close Job");
+  EXPECT_NEAR(MinutesOf("S100"), 12, 1e-6);
+  OpenAndCloseJob();
+}
+
 TEST_F(JobWaypointsTest, SayOnceWhenALongNameDoesNotFit) {
   for (int i = 0; i < kLongNameCount; ++i) SetWaypointLongName(AddTestWaypoint(Format("W%04d", i), At(i, 0)), "Long");
   WriteText(PathOf("JOB1.QPW"), "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,GATE,Garden gate,a\r\n");
