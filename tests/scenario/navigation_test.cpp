@@ -60,6 +60,27 @@ class OnTheWay : public testing::Test, protected FedUnit {
     DeliverFix(MakeFix(At(north, east)), MakeVelocity(speed, static_cast<float>(ToRadians(course))));
     Screen().Refresh(2);
   }
+
+  /// A line of the first route's menu.
+  void ChooseForRoute(std::string_view line) {
+    OpenFromMenu("Routes");
+    Screen().Press(Key::Down);
+    OpenFromMenu(line);
+    Screen().Press(Key::Escape);
+  }
+
+  void Simulate(std::string_view mode) {
+    OpenFromMenu("Setup");
+    Choose({"Simulate", "Simulate", mode});
+    if (mode != "Off") AnswerYes();
+    Screen().Press(Key::Escape, 2);
+  }
+
+  static void StoreRouteToThePeak() {
+    StoreMetricUnits();
+    AddTestRoute(0, {AddTestWaypoint("HOME", At(0, 0)), AddTestWaypoint("GATE", At(0, 500)),
+                     AddTestWaypoint("PEAK", At(500, 500))});
+  }
 };
 
 TEST_F(OnTheWay, TheWayBackAlongARouteSoundsItsArrivalsAgain) {
@@ -82,10 +103,7 @@ TEST_F(OnTheWay, TheWayBackAlongARouteSoundsItsArrivalsAgain) {
     return alarms;
   };
   EXPECT_EQ(walk({300, 480, 700, 980, 1010}, 90), (std::vector{false, true, false, true, false}));
-  OpenFromMenu("Routes");
-  Screen().Press(Key::Down);
-  OpenFromMenu("Reverse Route");
-  Screen().Press(Key::Escape);
+  ChooseForRoute("Reverse Route");
   EXPECT_EQ(walk({900, 520, 515, 300, 20}, 270), (std::vector{false, true, false, false, true}));
 }
 
@@ -95,31 +113,35 @@ TEST_F(OnTheWay, ARouteStartsAnewOnceItHasBeenTravelled) {
     bool nextDay;
     const char* target;
   } cases[] = {{495, false, "To:GATE"}, {505, true, "To:GATE"}, {300, false, "To:PEAK"}, {300, true, "To:PEAK"}};
-  WithStoredData([] {
-    StoreMetricUnits();
-    AddTestRoute(0, {AddTestWaypoint("HOME", At(0, 0)), AddTestWaypoint("GATE", At(0, 500)),
-                     AddTestWaypoint("PEAK", At(500, 500))});
-  });
+  WithStoredData(StoreRouteToThePeak);
   StartAtPage(PageId::Data);
-  const auto choose = [this](const char* line) {
-    OpenFromMenu("Routes");
-    Screen().Press(Key::Down);
-    OpenFromMenu(line);
-    Screen().Press(Key::Escape);
-  };
   for (const auto& [north, nextDay, target] : cases) {
     SCOPED_TRACE(north);
-    choose("Activate Route");
+    ChooseForRoute("Activate Route");
     for (const auto& [n, e] : {std::pair{0.0, 100.0}, {10.0, 505.0}, {north, 500.0}}) MoveTo(n, e, 5, 0);
     Screen().ExpectTexts({"To:PEAK"});
     if (nextDay) StartAtPage(PageId::Data);
-    choose("Deactivate Route");
+    ChooseForRoute("Deactivate Route");
     MoveTo(0, 0, 5, 90);
-    choose("Activate Route");
+    ChooseForRoute("Activate Route");
     MoveTo(0, 10, 5, 90);
     Screen().ExpectTexts({target});
-    choose("Deactivate Route");
+    ChooseForRoute("Deactivate Route");
   }
+}
+
+TEST_F(OnTheWay, ARouteThatWasTriedInTheSimulatorStartsAnew) {
+  WithStoredData(StoreRouteToThePeak);
+  StartAtPage(PageId::Data);
+  MoveTo(0, 0, 1, 90);
+  Simulate("Auto");
+  ChooseForRoute("Activate Route");
+  RunFor(60s);
+  Screen().ExpectTexts({"To:PEAK"});
+  Simulate("Off");
+  ChooseForRoute("Activate Route");
+  MoveTo(0, 10, 1, 90);
+  Screen().ExpectTexts({"To:GATE"});
 }
 
 TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
@@ -131,16 +153,10 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
   for (int second = 0; second < 50; ++second) MoveTo(0, 2 * second, 2, 90);
   ASSERT_TRUE(Screen().Shows("7.2km/h"));
   const double odometer = GetTripStatistics().odometer;
-  const auto simulate = [this](std::string_view mode) {
-    OpenFromMenu("Setup");
-    Choose({"Simulate", "Simulate", mode});
-    if (mode == "Auto") AnswerYes();
-    Screen().Press(Key::Escape, 2);
-  };
 
   for (const bool reset : {false, true}) {
     SCOPED_TRACE(reset);
-    simulate("Auto");
+    Simulate("Auto");
     RunFor(60s);
     EXPECT_TRUE(Screen().Shows("40.2km/h"));
     if (reset) {
@@ -148,14 +164,14 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
       AnswerYes();
       RunFor(60s);
     }
-    simulate("Off");
+    Simulate("Off");
     MoveTo(0, 100, 2, 90);
     EXPECT_TRUE(Screen().Shows("7.2km/h"));
     EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20);
     EXPECT_NEAR(GetTripStatistics().tripOdometer, reset ? 0 : odometer, 20);
   }
 
-  simulate("Auto");
+  Simulate("Auto");
   RunFor(60s);
   Screen().Press({Key::Mark, Key::Enter});
   Kill();

@@ -163,6 +163,7 @@ void StopSimulator() {
   if (!HasStatus(Status::SimulatorRunning)) return;
   const Lock lock = LockGlobalData();
   CancelGoTo();  // Its line begins where the unit never was.
+  if (const auto route = GetActiveRoute()) SetRouteCurrentPoint(*route, 0);  // Nor has it gone along this.
   InvalidateNavigationData();
   InvalidateVelocity();
   EndSimulatedTrip();
