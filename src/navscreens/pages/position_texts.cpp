@@ -71,7 +71,7 @@ std::vector<std::string> FormatStatusLines() {
   std::vector<std::string> lines = ClockAndStatus();
   if (!HasStatus(Status::SurveyModeFlag)) return lines;
   const engine::SolutionRecord solution = GetSolutionCopy();
-  const std::optional<FixRecord> fix = GetCurrentFix();
+  const std::optional<FixRecord> fix = HasStatus(Status::PositionAvailable) ? GetCurrentFix() : std::nullopt;
   lines.push_back(Labelled(TextId::Hrms, FormatRms(solution.posRmsH)));
   lines.push_back(Labelled(TextId::Vrms, FormatRms(solution.posRmsV)));
   lines.push_back(Labelled(TextId::Sv, fix ? std::to_string(fix->satellitesUsed) : ""));

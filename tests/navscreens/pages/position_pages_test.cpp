@@ -67,7 +67,7 @@ TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
   expectStatus({"Float"});
   ClearStatus(Status::PositionAvailable);
   screen.Refresh();
-  EXPECT_FALSE(screen.Shows("Float") || screen.Shows("0.01m"));
+  EXPECT_FALSE(screen.Shows("Float") || screen.Shows("0.01m") || screen.Shows("SV: 8"));
   SetStatus(Status::SimulatorRunning);
   expectStatus({"Simulate"});
 }
