@@ -101,9 +101,9 @@ void MapWidget::DrawCursorStrip(Painter& painter) const {
 }
 
 std::string FormatLegText() {
-  const LatLon cursor = TheMapView().GetActiveViewPosition();
-  const RouteLeg leg = ComputeDistanceBearing(TheMapView().GetReferencePosition(), cursor);
-  return FormatHeading(leg.initialCourse, GetMagneticVariation(cursor)) + "   " +
+  const LatLon start = TheMapView().GetReferencePosition();
+  const RouteLeg leg = ComputeDistanceBearing(start, TheMapView().GetActiveViewPosition());
+  return FormatHeading(leg.initialCourse, GetMagneticVariation(start)) + "   " +
          FormatDistance(leg.length, ReadSettings(setting::DistanceUnit));
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/fields/nav_fields.h"
 #include "core/navigate/navigation.h"
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
@@ -254,6 +255,15 @@ TEST_F(MapPageTest, TerrainBringsProfilesAndTheElevationUnderTheCursor) {
   EXPECT_EQ(view->Info().profileObject.value().name, "High St") << "the museum only covers it";
   screen.Tap(kOpenGround);
   EXPECT_FALSE(view->Info().profileObject);
+}
+
+TEST_F(MapPageTest, TheWayToTheCursorIsThatOfAGoTo) {
+  const LatLon vancouver = Degrees(49.28, -123.12), halifax = Degrees(44.65, -63.57);
+  Open(4, vancouver);
+  WriteSettings(setting::NorthReference, NorthReference::Magnetic);
+  ASSERT_TRUE(GoToWaypoint(AddTestWaypoint("HALIFAX", halifax)));
+  screen.Do([&] { view->EnterCursorView(halifax); });
+  EXPECT_EQ(FormatLegText(), *FormatNavField(NavFieldKind::Bearing) + "   " + *FormatNavField(NavFieldKind::Distance));
 }
 
 TEST_F(MapPageTest, AScreenThatBorrowsTheMapLeavesItAsItWas) {
