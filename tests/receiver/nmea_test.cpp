@@ -101,11 +101,13 @@ TEST_F(NmeaSentences, CarryRoundingAndLimitWhatDoesNotFit) {
 }
 
 TEST_F(NmeaSentences, AreOnTheDatumOfThePrimaryDisplay) {
-  WriteSettings(setting::PrimaryDatum, 5);
-  std::string shifted;
-  AppendLatLonDegMin(shifted, ToDisplayDatum({epoch.fix->position}).latLon, 6);
-  EXPECT_NE(shifted, ",5000.000000,N,01000.000000,E");
-  EXPECT_THAT(BuildGllSentence(epoch), StartsWith("$GPGLL" + shifted));
+  WriteSettings(setting::PrimaryDatum, 70);  // Tokyo
+  epoch.fix->position = Degrees(35.3606, 138.7278);
+  epoch.fix->height = 3776;
+  // As PROJ's cct has it; at sea level it would be 0.27 m off.
+  for (const auto build : {BuildGllSentence, BuildGgaSentence, BuildRmcSentence}) {
+    EXPECT_THAT(build(epoch), HasSubstr(",3521.439559,N,13843.855015,E,"));
+  }
 }
 
 TEST_F(NmeaSentences, ListSatellitesInFours) {

@@ -51,7 +51,7 @@ std::string BuildGgaReply() {
   std::string reply = "$GPGGA";
   AppendTimeField(reply, fix.time);
   if (available) {
-    AppendLatLonFields(reply, fix.position, kGgaDecimals);
+    AppendLatLonFields(reply, {fix.position, fix.height}, kGgaDecimals);
     reply += Format(",%d,%02d,%04.1f,%+08.2f,M,,M", fix.differential ? 2 : 1, fix.satellitesUsed, fix.hdop, fix.height);
   } else {
     reply += Format(",,,,,0,%02d,%04.1f%s", fix.satellitesUsed, fix.hdop, fix.differential ? ",,,," : "");

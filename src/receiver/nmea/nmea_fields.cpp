@@ -28,8 +28,8 @@ void AppendLatLonDegMin(std::string& sentence, LatLon position, int decimals) {
   AppendAngle(sentence, position.longitude, 3, decimals, position.longitude < 0 ? 'W' : 'E');
 }
 
-void AppendLatLonFields(std::string& sentence, LatLon wgs84, int decimals) {
-  AppendLatLonDegMin(sentence, ToDisplayDatum({wgs84}).latLon, decimals);
+void AppendLatLonFields(std::string& sentence, const GeodeticPosition& wgs84, int decimals) {
+  AppendLatLonDegMin(sentence, ToDisplayDatum(wgs84).latLon, decimals);
 }
 
 TimeAndDate FormatTimeAndDate(WeekTime time) {

@@ -14,7 +14,7 @@ inline constexpr double kKnotsPerMetrePerSecond = 3600.0 / 1852;
 /// ",4916.450000,N,00207.500000,E" with `decimals` (1 to 9) of a minute, on the datum that `position` is on.
 void AppendLatLonDegMin(std::string& sentence, LatLon position, int decimals);
 /// The same for a position on WGS84, which is first moved to the datum of the primary display.
-void AppendLatLonFields(std::string& sentence, LatLon wgs84, int decimals);
+void AppendLatLonFields(std::string& sentence, const GeodeticPosition& wgs84, int decimals);
 
 struct TimeAndDate {
   std::string time;  ///< "hhmmss.ss"

@@ -102,7 +102,7 @@ std::string BuildGllSentence(const NmeaEpoch& epoch) {
     AppendTimeIfKnown(sentence, epoch.gpsTime);
     return Finished(sentence + ",V,N");
   }
-  AppendLatLonFields(sentence, epoch.fix->position, kMinuteDecimals);
+  AppendLatLonFields(sentence, {epoch.fix->position, epoch.fix->height}, kMinuteDecimals);
   AppendTimeField(sentence, epoch.fix->time);
   return Finished(sentence + ",A," + NmeaModeIndicator(epoch));
 }
@@ -116,7 +116,7 @@ std::string BuildGgaSentence(const NmeaEpoch& epoch) {
   const FixRecord& fix = *epoch.fix;
   const float geoid = GetGeoidHeight(fix.position);
   AppendTimeField(sentence, fix.time);
-  AppendLatLonFields(sentence, fix.position, kMinuteDecimals);
+  AppendLatLonFields(sentence, {fix.position, fix.height}, kMinuteDecimals);
   sentence += Format(",%c,%02d,", static_cast<char>(QualityOf(epoch)), fix.satellitesUsed) + FormatShortDop(fix.hdop);
   sentence += Format(",%.1f,M,%.2f,M,", fix.height - geoid, geoid);
   return Finished(sentence + (fix.differential ? FormatCorrectionFields(epoch.quality) : ","));
@@ -142,7 +142,7 @@ std::string BuildRmcSentence(const NmeaEpoch& epoch) {
   const FixRecord& fix = *epoch.fix;
   const TimeAndDate utc = FormatTimeAndDate(GpsToUtc(fix.time));
   std::string sentence = "$GPRMC," + utc.time + ",A";
-  AppendLatLonFields(sentence, fix.position, kMinuteDecimals);
+  AppendLatLonFields(sentence, {fix.position, fix.height}, kMinuteDecimals);
   sentence += ',' + FormatKnots(epoch.velocity.speed) + ',' + FormatCourse(epoch.velocity.course) + ',' + utc.date;
   return Finished(sentence + ',' + FormatVariation(fix.position) + ',' + NmeaModeIndicator(epoch));
 }
