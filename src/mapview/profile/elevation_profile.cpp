@@ -69,20 +69,18 @@ void ElevationProfile::FindExtremes() {
       if (elevation) heights.push_back(static_cast<float>(*elevation));
     }
   }
-  std::erase_if(heights, [](float height) { return !(height >= 0); });
-  if (heights.empty()) return;
   minimum_ = std::ranges::min(heights);
   maximum_ = std::ranges::max(heights);
 }
 
 void ElevationProfile::ChooseGrid() {
-  gridTop_ = (std::trunc(maximum_ / kGridStepMetres) + 1) * kGridStepMetres;
-  gridBottom_ = std::trunc(minimum_ / kGridStepMetres) * kGridStepMetres;
+  gridTop_ = (std::floor(maximum_ / kGridStepMetres) + 1) * kGridStepMetres;
+  gridBottom_ = std::floor(minimum_ / kGridStepMetres) * kGridStepMetres;
   const AltitudeUnit unit = ReadSettings(setting::AltitudeUnit);
   if (unit == AltitudeUnit::Metres) return;
   const double step = static_cast<double>(kGridStepFeet) / UnitOf(unit).perMetre;
-  gridTop_ = static_cast<float>((std::trunc(gridTop_ / step) + 1) * step);
-  gridBottom_ = static_cast<float>(std::trunc(gridBottom_ / step) * step);
+  gridTop_ = static_cast<float>((std::floor(gridTop_ / step) + 1) * step);
+  gridBottom_ = static_cast<float>(std::floor(gridBottom_ / step) * step);
 }
 
 bool ElevationProfile::IsVisible(double distance) const { return std::abs(distance - Centre()) <= span_ / 2 + kSlack; }

@@ -51,7 +51,7 @@ void ProfilePane::SampleProfile(MapPaneMode kind) {
   }
 
   const auto [lowest, highest] = std::ranges::minmax(samples_);
-  highest_ = std::max(highest, 0);
+  highest_ = highest;
   scaleTop_ = (std::max(highest_, unitElevation_) / kScaleStep + 1) * kScaleStep;
   scaleBottom_ = std::min(lowest, unitElevation_) / kScaleStep * kScaleStep;
 }

@@ -102,6 +102,13 @@ TEST_F(ElevationProfileTest, TheTrackShowsItsRecordedHeightsAndTimes) {
   screen.Do(ShowTrackProfile);
   EXPECT_NEAR(DrawnHeight(200), 50, 1);  // Standing still.
 
+  // Much of the coast lies below the ellipsoid.
+  ClearTrackLog();
+  for (const float height : {-31, -27, -45}) AppendTrackPoint(MakeFix(Offset(kCrossroads, 100 * height, 0), height));
+  screen.Do(ShowTrackProfile);
+  screen.ExpectTexts({"-45.000m", "-27.000m", "-60.000m", "-20.000m"});
+  EXPECT_NEAR(DrawnHeight(6), -31, 1);
+
   ClearTrackLog();
   FixRecord fix, middle;
   for (int i = 0; i <= 160; ++i) {

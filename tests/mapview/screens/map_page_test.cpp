@@ -246,6 +246,11 @@ TEST_F(MapPageTest, TerrainBringsProfilesAndTheElevationUnderTheCursor) {
   screen.ExpectTexts({"Max:110.000m"});
   EXPECT_TRUE(ShowsColourNear(kPalette[1], {235, 300}, 0)) << "grey, for the terrain ends before the right edge";
   screen.ExpectTidy("map-horizontal-profile");
+  DeliverFix(Offset(kCrossroads, -1500, 0));
+  screen.Refresh();
+  screen.ExpectTexts({"Max:-39.000m"});
+  DeliverFix(kCrossroads);
+  screen.Refresh();
 
   screen.Tap(kOpenGround);
   EXPECT_TRUE(screen.Shows("Elevation 111."));
