@@ -107,6 +107,25 @@ TEST_F(OnTheWay, TheWayBackAlongARouteSoundsItsArrivalsAgain) {
   EXPECT_EQ(walk({900, 520, 515, 300, 20}, 270), (std::vector{false, true, false, false, true}));
 }
 
+TEST_F(OnTheWay, AnOutAndBackRouteLeadsBackAlsoWhenTheUnitTurnsJustShortOfThePeak) {
+  WithStoredData([] {
+    const int home = AddTestWaypoint("HOME", At(0, 0));
+    AddTestRoute(0, {home, AddTestWaypoint("PEAK", At(0, 1000)), home});
+    StartRouteNavigation(0);
+  });
+  StartAtPage(PageId::Data);
+  const struct {
+    double east, speed, course;
+    const char* target;
+  } walk[] = {{500, 1.4, 90, "To:PEAK"},  {400, 1.4, 270, "To:PEAK"},  {990, 1.4, 90, "To:PEAK"},
+              {990, 1.4, 180, "To:PEAK"}, {997, 0.05, 270, "To:PEAK"}, {996, 1.4, 275, "To:HOME"},
+              {500, 1.4, 270, "To:HOME"}};
+  for (const auto& [east, speed, course, target] : walk) {
+    MoveTo(0, east, static_cast<float>(speed), course);
+    Screen().ExpectTexts({target});
+  }
+}
+
 TEST_F(OnTheWay, ARouteStartsAnewOnceItHasBeenTravelled) {
   const struct {
     double north;  ///< of the turn to the peak, where the unit leaves the route

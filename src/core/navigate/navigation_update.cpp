@@ -83,12 +83,22 @@ struct Approach {
   double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
 };
 
+/// Whether the unit, being at the target, is already on its way along the next leg.
+bool HasTurnedBack(const Approach& approach, const RouteLeg& next, const VelocityRecord& velocity) {
+  constexpr float kAtTarget = 20;  // Metres
+  return approach.toTarget.length < kAtTarget && velocity.speed >= kSlowestForEstimates &&
+         std::abs(WrapToPi(velocity.course - next.initialCourse)) < kHalfPi / 2;
+}
+
 /// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs. Where
-/// the route doubles back the bisector lies along the leg itself, and ends nothing.
-bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next) {
+/// the route doubles back the bisector lies along the leg itself, and ends nothing. There the unit may turn just short
+/// of the line.
+bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
   constexpr double kLeastBisector = ToRadians(15);
   const double bisector = next ? WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2 : 0;
-  if (std::abs(bisector) < kLeastBisector) return std::cos(approach.OffAngle()) < 0;
+  if (std::abs(bisector) < kLeastBisector) {
+    return std::cos(approach.OffAngle()) < 0 || (next && HasTurnedBack(approach, *next, velocity));
+  }
   const double off = WrapToPi(approach.OffAngle());
   const bool turnsLeft = bisector > 0;
   return off >= (turnsLeft ? bisector : kHalfPi) || off <= (turnsLeft ? -kHalfPi : bisector);
@@ -104,8 +114,8 @@ void CheckArrival(int target, float distance) {
   }
 }
 
-/// Moves on to the first leg that `position` has not passed, or to the last. Nothing when a waypoint has gone.
-std::optional<Approach> FollowLegs(Course& course, LatLon position) {
+/// Moves on to the first leg that the unit has not passed, or to the last. Nothing when a waypoint has gone.
+std::optional<Approach> FollowLegs(Course& course, LatLon position, const VelocityRecord& velocity) {
   for (;; course.Advance()) {
     const auto leg = course.CurrentLeg();
     if (!leg) return std::nullopt;
@@ -116,7 +126,7 @@ std::optional<Approach> FollowLegs(Course& course, LatLon position) {
     Approach approach{leg->leg, from.value_or(*target), *target, ComputeDistanceBearing(position, target->position)};
     CheckArrival(leg->to.slot, approach.toTarget.length);
     const auto next = course.NextLeg();
-    approach.passed = HasPassed(approach, next);
+    approach.passed = HasPassed(approach, next, velocity);
     if (!next && (approach.passed || approach.toTarget.length < kAtRoutesEnd)) course.NoteEnd();
     if (!approach.passed || !next) return approach;
   }
@@ -164,7 +174,7 @@ void UpdateNavigationForFix() {
   if (!fix || !velocity) return;
 
   auto course = Course::Find();
-  const auto approach = course ? FollowLegs(*course, fix->position) : std::nullopt;
+  const auto approach = course ? FollowLegs(*course, fix->position, *velocity) : std::nullopt;
   if (!approach) {
     InvalidateNavigationData();
     UpdateXteAlarm(false);
