@@ -8,6 +8,7 @@
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/engine_interface.h"
+#include "receiver/stores/receiver_status.h"
 #include "survey/control_point_screens.h"
 #include "survey/data_collection.h"
 #include "surveydata/site_id.h"
@@ -50,7 +51,6 @@ SurveySession::SurveySession(const SurveyPlan& plan)
   TheSurveyState().sessionOpen = true;
   TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
   UpdateLossOfLockAlarm(false);
-  RequestReceiverObiReset();
   if (plan_.kind != SurveyKind::Static) NoteDeparture();
 }
 
@@ -60,6 +60,12 @@ std::optional<Duration> SurveySession::TimeLeft() const {
                              ? TheClock().Now() - begunAt_
                              : std::chrono::seconds(RecordedEpochs() * ReadSettings(setting::RawDataInterval));
   return std::max(*timeOnSite_ - spent, Duration::zero());
+}
+
+double SurveySession::ObservationRange() const {
+  constexpr double kMetresPerKilometre = 1000;
+  // What is recorded after the site's end may be a job's data.
+  return activity_ == Activity::Travelling ? rangeAtEnd_ : GetObiRecord().observationRange * kMetresPerKilometre;
 }
 
 int SurveySession::RecordedEpochs() const { return TheRawDataRecorder().RecordedEpochCount() - epochsBefore_; }
@@ -90,6 +96,7 @@ Result<void> SurveySession::Begin() {
   begunAt_ = TheClock().Now();
   solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
+  if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
   if (plan_.realTime && activity_ == Activity::Tracing) {
     UpdateLoggingMemoryFullAlarm(false);  // If there is still no room, the user must hear of it again.
@@ -147,6 +154,7 @@ void SurveySession::Interrupt() {
   TheSurveyState().occupying = false;
   AdvanceSite(SitesRecorded());
   if (plan_.kind != SurveyKind::Static) NoteDeparture();
+  rangeAtEnd_ = ObservationRange();
   activity_ = Activity::Travelling;
   timeOnSite_.reset();
   // After a kill the files tell the next site, but not without the card that they are on.

@@ -30,6 +30,8 @@ class SurveySession {
   Activity Doing() const { return activity_; }
   /// Nothing unless the activity ends by itself. For post-processing only recorded time counts.
   std::optional<Duration> TimeLeft() const;
+  /// Metres: the longest baseline that the data of the present site can resolve, or else those of the last one.
+  double ObservationRange() const;
   /// False when the activity's data have nowhere to go any more, of which an alarm has told.
   bool IsLogging() const;
   /// Whether `Begin` is going to initialise.
@@ -60,6 +62,7 @@ class SurveySession {
   Duration begunAt_{};
   std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;
+  double rangeAtEnd_ = 0;
   engine::SolutionRecord solutionBefore_;
 };
 

@@ -9,7 +9,6 @@
 #include "platform/beeper.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/solution_intake.h"
-#include "receiver/stores/receiver_status.h"
 #include "shell/menu/context_menu.h"
 #include "shell/save_stores.h"
 #include "survey/stakeout_screen.h"
@@ -54,11 +53,6 @@ std::string InDistanceUnit(double metres) {
   return FormatDistance(static_cast<float>(metres), ReadSettings(setting::DistanceUnit));
 }
 
-std::string FormatObservationRange() {
-  constexpr double kMetresPerKilometre = 1000;
-  return InDistanceUnit(GetObiRecord().observationRange * kMetresPerKilometre);
-}
-
 }  // namespace
 
 SurveySessionScreen::SurveySessionScreen(const SurveyPlan& plan) : FormScreen(TitleOf(plan)), session_(plan) {
@@ -86,7 +80,9 @@ std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {
 /// What tells the surveyor when to move on.
 StatusField SurveySessionScreen::ProgressField() const {
   const SurveyPlan& plan = session_.Plan();
-  if (plan.kind == SurveyKind::Static) return {TextId::ObsRange, FormatObservationRange};
+  if (plan.kind == SurveyKind::Static) {
+    return {TextId::ObsRange, [this] { return InDistanceUnit(session_.ObservationRange()); }};
+  }
   if (!plan.realTime || plan.OccupiesPoints()) {
     return {TextId::Remain, [this] { return FormatTimeSpan(session_.TimeLeft()); }};
   }

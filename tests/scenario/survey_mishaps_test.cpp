@@ -167,6 +167,28 @@ INSTANTIATE_TEST_SUITE_P(, FullVolume,
                                                       "Out of data memory. Logging stopped"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, AStaticSiteCountsItsOwnDataAlone) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Static");
+  RunFor(300s);
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  const std::string range = Value("Obs. Range");
+  EXPECT_THAT(range, HasSubstr("km"));
+  FillVolume(Volume::Internal, kPlenty);
+
+  Screen().Press(Key::NextPage);
+  NewJob("Post-processing");
+  Screen().Press({Key::NextPage, Key::Survey});
+  RunFor(10s);
+  EXPECT_EQ(Value("Obs. Range"), range) << "counts the job's data";
+  Screen().Press(Key::Survey);
+  RunFor(10s);
+  EXPECT_EQ(Value("Site ID"), "0002");
+  EXPECT_THAT(Value("Obs. Range"), Not(HasSubstr("km")));
+}
+
 TEST_F(SurveyMishaps, ASurveyThatFindsNoRoomLeavesNoEmptyFile) {
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
