@@ -73,8 +73,9 @@ class Controls : public ScreenTest {
 TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
   const EntryField height{"-00012.345m", "tnnnnnsnnns"}, antenna{"02.345", "nnsnnn"}, count{"120", "nnn"},
       bearing{"135.50\fT", "nnnsnnss"}, latitude{"45\f30'20.5N", "mnsknsknsnt"}, minutes{"45\f30.20N", "mnsknsnnt"},
-      square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"}, easting{"E    -111.319", "snnnnnnnnsnnn", true},
-      time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"}, gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
+      longitude{"151.20000\fW", "hnnsnnnnnst"}, square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"},
+      easting{"E    -111.319", "snnnnnnnnsnnn", true}, time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"},
+      gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
   const struct {
     EntryField entry;
     std::string_view keys;  ///< With "<" for Backspace
@@ -97,6 +98,9 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {antenna, "1.2345<", " 1.234"},
       {antenna, "-1", ""},
       {antenna, "1 5", ""},
+      {antenna, " 1.8 ", " 1.800"},
+      {antenna, " ", ""},
+      {height, " 442.1 ", "+00442.100m"},
       {bearing, "5. 6", ""},
       {bearing, "5.6", "  5.60\fT"},
       {count, "7", "  7"},
@@ -113,7 +117,17 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {latitude, "33 5 2.5", "33\f05'02.5N"},
       {latitude, "33 52 12 S", "33\f52'12.0S"},
       {latitude, "9 S", " 9\f00'00.0S"},
-      {latitude, " 33 52", ""},
+      {latitude, " 33 52 ", "33\f52'00.0N"},
+      {latitude, "S33 5 2", "33\f05'02.0S"},
+      {latitude, "s 9", " 9\f00'00.0S"},
+      {latitude, "-335212.5", "33\f52'12.5S"},
+      {latitude, "-3352<<<9", "39\f00'00.0S"},
+      {latitude, "-335", ""},
+      {latitude, "-33N", ""},
+      {latitude, "W33", ""},
+      {latitude, "--9", ""},
+      {longitude, "-9.5", "  9.50000\fW"},
+      {longitude, "+9.5", "  9.50000\fE"},
       {latitude, "33 5 2 5", ""},
       {latitude, "33'5", ""},
       {latitude, "3352.5", ""},

@@ -1,6 +1,8 @@
 #include "shell/controls/masked_text.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "base/text.h"
 #include "core/text/unit_glyphs.h"
@@ -74,7 +76,8 @@ std::string CycleMonth(const std::string& month, int direction) {
   return month;
 }
 
-std::string Toggle(const std::string& unit) {
+/// The two that a toggle steps between, the positive one first.
+std::optional<std::pair<std::string_view, std::string_view>> OppositesOf(std::string_view unit) {
   const auto initial = [](TextId id) { return Text(id).substr(0, 1); };
   const std::pair<std::string_view, std::string_view> opposites[] = {
       {"+", "-"},
@@ -83,10 +86,15 @@ std::string Toggle(const std::string& unit) {
       {initial(TextId::NorthLetter), initial(TextId::SouthLetter)},
       {initial(TextId::EastLetter), initial(TextId::WestLetter)},
   };
-  for (const auto& [one, other] : opposites) {
-    if (unit == one || unit == other) return std::string(unit == one ? other : one);
+  for (const auto& pair : opposites) {
+    if (unit == pair.first || unit == pair.second) return pair;
   }
-  return unit;
+  return std::nullopt;
+}
+
+std::string Toggle(const std::string& unit) {
+  const auto pair = OppositesOf(unit);
+  return pair ? std::string(unit == pair->first ? pair->second : pair->first) : unit;
 }
 
 /// The texts hold signs of their own for degrees. A blank, too, parts degrees, minutes and seconds, or a time.
@@ -160,14 +168,32 @@ void MaskedText::Erase() {
   }
 }
 
-/// The fixed text before a number may be typed with it: "3390117" where the grid's "3" stands before the field.
+/// What does not fit as it stands may be another way of writing what does.
 void MaskedText::Retype() {
   TakeAll(typed_);
-  const std::string_view fixed = Trim(std::string_view(now_.text).substr(0, units_.empty() ? 0 : units_.front().start));
-  if (IsAsTyped() || now_.inPlace || fixed.empty() || !typed_.starts_with(fixed)) return;
+  const std::string_view text = Trim(typed_);
+  if (IsAsTyped() || now_.inPlace || text.empty() || units_.empty()) return;
   const State asWritten = now_;
-  TakeAll(TrimLeft(std::string_view(typed_).substr(fixed.size())));
-  if (!IsAsTyped()) now_ = asWritten;
+  for (const std::string& spelling : {std::string(text), WithoutFixedStart(text), WithHemisphereBehind(text)}) {
+    TakeAll(spelling);
+    if (IsAsTyped() || (now_.fits && !asWritten.fits)) return;
+  }
+  now_ = asWritten;
+}
+
+/// "390117" for "3390117" where the grid's "3" stands before the field.
+std::string MaskedText::WithoutFixedStart(std::string_view text) const {
+  const std::string_view fixed = Trim(std::string_view(now_.text).substr(0, units_.front().start));
+  return std::string(text.starts_with(fixed) ? TrimLeft(text.substr(fixed.size())) : text);
+}
+
+/// "33 52S" for "S33 52" and "-33 52".
+std::string MaskedText::WithHemisphereBehind(std::string_view text) const {
+  const auto letters = OppositesOf(std::string_view(now_.text).substr(units_.back().start, units_.back().length));
+  if (!EndsInHemisphere() || !letters || IsDigit(text.front())) return std::string(text);
+  std::string behind(TrimLeft(text.substr(1)));
+  if (!IsSign(text.front())) return behind + text.front();
+  return behind.append(text.front() == '-' ? letters->second : letters->first);
 }
 
 void MaskedText::TakeAll(std::string_view typed) {
@@ -288,7 +314,8 @@ bool MaskedText::TakeBehindNumbers(char character, int position) {
 }
 
 bool MaskedText::TakeSign(char sign) {
-  if (now_.cursor != 0 || now_.typedCharacters != 0 || (sign == '-' && !mayBeNegative_)) return false;
+  const bool isAtStart = now_.cursor == 0 && now_.typedCharacters == 0;
+  if (!isAtStart || EndsInHemisphere() || (sign == '-' && !mayBeNegative_)) return false;
   char& first = now_.text[Cursor().start];
   if (sign == '+') {
     if (first == '-') first = '0';
@@ -337,6 +364,8 @@ bool MaskedText::TakeInMonth(char character) {
   }
   return false;
 }
+
+bool MaskedText::EndsInHemisphere() const { return units_.back().mask == kToggle; }
 
 bool MaskedText::IsDigitPosition(std::size_t position) const {
   const CharacterMask* const mask = position < mask_.size() ? FindMask(mask_[position]) : nullptr;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/text/entry_field.h"
@@ -70,6 +71,7 @@ class MaskedText {
     int End() const { return start + length; }
   };
 
+  bool EndsInHemisphere() const;
   bool IsDigitPosition(std::size_t position) const;
   bool IsSeparator(std::size_t position, char character) const;
   bool Allows(int position, char digit) const;
@@ -83,6 +85,8 @@ class MaskedText {
   /// With what follows within it: decimals, or minutes and seconds.
   void ClearNumber(int start);
   void Retype();
+  std::string WithoutFixedStart(std::string_view text) const;
+  std::string WithHemisphereBehind(std::string_view text) const;
   void TakeAll(std::string_view typed);
   bool Take(char character);
   bool TakeDigit(char digit);
