@@ -416,6 +416,22 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
   for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
 }
 
+TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  RunFor(5s);
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
+  Choose({"Str Light"});
+  RunFor(10s);
+  PressDone();
+  Exit();
+  ASSERT_EQ(FilesOf('R').size(), 2u);
+  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[1]).epochs.size(), 9u);
+}
+
 TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::PostProcessing);

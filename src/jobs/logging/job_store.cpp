@@ -103,8 +103,8 @@ void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file
 }
 
 bool JobStore::ReopenForAppend() {
-  if (!job_ || IsFileOpen()) return IsFileOpen();
-  {
+  if (!job_) return false;
+  if (!IsFileOpen()) {
     const Lock lock = LockGlobalData();
     if (!job_->file.OpenForAppend()) return false;
     job_->file.stream->Write(JobModeRecord{job_->container.mode});
@@ -113,6 +113,7 @@ bool JobStore::ReopenForAppend() {
       return false;
     }
   }
+  // Also in an open file: a full volume may have ended the raw data since.
   if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
   return true;
 }

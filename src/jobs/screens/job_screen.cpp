@@ -67,7 +67,8 @@ bool RequirePosition() {
 
 bool ReopenJobForAppend() {
   JobStore& store = JobStore::Instance();
-  if (store.IsFileOpen() || ShowPleaseWait([&store] { return store.ReopenForAppend(); })) return true;
+  const auto reopen = [&store] { return store.ReopenForAppend(); };
+  if (store.IsFileOpen() ? reopen() : ShowPleaseWait(reopen)) return true;
   ShowCannotUpdate(store.Job()->file.name);
   return false;
 }
