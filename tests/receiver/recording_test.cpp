@@ -110,10 +110,12 @@ TEST_F(Recording, TheOfficeGetsTheMeasurementsBack) {
 }
 
 TEST_F(Recording, SessionLettersRunThroughTheDayAndStopBeforeOtherCharacters) {
-  const auto take = [] { return TakeSessionFileName(SessionFile::RawData, Volume::Internal); };
+  const auto take = [] { return TakeSessionFileName(SessionFile::RawData); };
+  InsertCard();
   test::WriteText(PathOf("r__12b26.360"), "earlier");
+  test::WriteText(PathOf("R__12C26.360", Volume::Card), "earlier");
   EXPECT_EQ(take(), "R__12A26.360");
-  EXPECT_EQ(take(), "R__12C26.360");
+  EXPECT_EQ(take(), "R__12D26.360") << "a copy of one volume would replace the other's file";
   for (const auto& [after, name] : {std::pair("Z", "R__12AA6.360"), {"AA", "R__12BA6.360"}, {"ZA", "R__12AB6.360"}}) {
     WriteSettings(setting::RecordingSessionLetters, after);
     EXPECT_EQ(take(), name);

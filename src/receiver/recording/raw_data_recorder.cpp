@@ -28,7 +28,7 @@ constexpr int kLowSpacePercent = 5;
 
 std::optional<RecordFile> CreateSessionFile() {
   const Volume volume = GetStorageVolume();
-  const std::optional<std::string> name = TakeSessionFileName(SessionFile::RawData, volume);
+  const std::optional<std::string> name = TakeSessionFileName(SessionFile::RawData);
   return name ? RecordFile::Create(*name, volume) : std::nullopt;
 }
 

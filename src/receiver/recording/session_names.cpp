@@ -52,11 +52,12 @@ std::string FormatName(SessionFile kind, const Session& session) {
 
 }  // namespace
 
-std::optional<std::string> TakeSessionFileName(SessionFile kind, Volume volume) {
+std::optional<std::string> TakeSessionFileName(SessionFile kind) {
   const Lock lock = LockRawLog();
   while (const std::optional<Session> session = TakeNextSession()) {
     const std::string name = FormatName(kind, *session);
-    if (VolumeFolder(volume).Find(name)) continue;
+    // The letters may not have been saved, on a full volume.
+    if (VolumeFolder(Volume::Internal).Find(name) || VolumeFolder(Volume::Card).Find(name)) continue;
     // After a kill the next file may go to the other volume. With the same name, a copy would replace this one.
     std::ignore = SaveMemoryFile();
     return name;

@@ -25,7 +25,7 @@ std::optional<std::string> ChooseFileName(Volume volume) {
     name->front() = static_cast<char>(SessionFile::Vectors);
     if (!VolumeFolder(volume).Find(*name)) return name;
   }
-  return TakeSessionFileName(SessionFile::Vectors, volume);
+  return TakeSessionFileName(SessionFile::Vectors);
 }
 
 VectorPointType PointTypeOf(SolutionIndicator indicator) {
