@@ -17,6 +17,7 @@
 #include "shell/menu/sibling_program.h"
 #include "shell/startup/start_up_screens.h"
 #include "survey/register_survey.h"
+#include "survey/site_loan.h"
 
 namespace plotvista {
 namespace {
@@ -145,6 +146,7 @@ void Application::CreatePositioning() {
 /// Without a screen, the host says what is recorded, and corrections are always used.
 void Application::StartReceiverMode() {
   if (commandLine_.noScreenFlag) return SetStatus(Status::SurveyModeFlag);
+  RestoreSurveySite();
   SkipStoredSites();
   ApplyReceiverMode();
 }

@@ -109,7 +109,8 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
 
 /// Why nothing will ever ask for what the line holds. That is no fault, as other programs may, but most likely a slip.
 std::optional<std::string> SlipIn(const Line& line) {
-  constexpr std::string_view kKeys[] = {kPortsKey, kActiveDriversKey, kDgpsConfigurationKey, kRadioConfigurationKey};
+  constexpr std::string_view kKeys[] = {
+      kPortsKey, kActiveDriversKey, kDgpsConfigurationKey, kRadioConfigurationKey, kJobWaypointsKey, kSurveySitesKey};
   if (std::ranges::none_of(kKeys, [&](std::string_view key) { return SameKey(line.key, key); })) {
     return "there is no section [" + std::string(line.key) + "]";
   }

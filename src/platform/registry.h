@@ -15,6 +15,9 @@ namespace plotvista {
 
 inline constexpr std::string_view kDgpsConfigurationKey = R"(\Software\Korvane\DGPSConfiguration)";
 inline constexpr std::string_view kRadioConfigurationKey = R"(\Software\Korvane\RadioConfiguration)";
+// What the program keeps there for itself.
+inline constexpr std::string_view kJobWaypointsKey = R"(\Software\Korvane\JobWaypoints)";
+inline constexpr std::string_view kSurveySitesKey = R"(\Software\Korvane\SurveySites)";
 
 // The kinds of active driver.
 inline constexpr std::string_view kSerialDriver = R"(Drivers\BuiltIn\Serial)";

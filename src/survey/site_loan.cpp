@@ -1,27 +1,71 @@
 #include "survey/site_loan.h"
 
+#include <tuple>
 #include <utility>
 
+#include "base/text.h"
+#include "core/store/memory_file.h"
+#include "platform/registry.h"
+#include "surveydata/control_points.h"
 #include "surveydata/site_id.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
 
+constexpr std::string_view kNextSite = "Next";
+
+/// With which a survey goes on after `site`.
+SurveySite NextSite(const SurveySite& site) {
+  const SurveySite successor{SkipControlPoints(AdvanceSurveyPointName(site.id)), site.description};
+  return TheSurveyState().siteAfterControlPoint.value_or(successor);
+}
+
+/// For a restart while the settings have a site that is in use.
+void KeepNextSite(const SurveySite& next) {
+  std::ignore = Registry::Instance().Write(kSurveySitesKey, kNextSite, next.id + ' ' + next.description);
+}
+
 void GiveSettingsTheSiteOf(SiteUser user) {
-  SurveyState& state = TheSurveyState();
-  const SurveySite present{ReadSettings(setting::PointName), ReadSettings(setting::SiteDescription),
-                           state.newSiteEntered};
-  const SurveySite next =
-      std::exchange(state.otherSite, present)
-          .value_or(user == SiteUser::Survey ? SurveySite{AdvanceSurveyPointName(present.id)} : present);
-  WriteSettings(setting::PointName, next.id);
-  WriteSettings(setting::SiteDescription, next.description);
-  state.newSiteEntered = next.isNew;
+  const SurveySite present = PresentSite();
+  ChangeSite(std::exchange(TheSurveyState().otherSite, present)
+                 .value_or(user == SiteUser::Survey ? NextSite({present.id}) : present));
   WriteSettings(setting::SiteUser, user);
 }
 
 }  // namespace
+
+SurveySite PresentSite() {
+  return {ReadSettings(setting::PointName), ReadSettings(setting::SiteDescription), TheSurveyState().newSiteEntered};
+}
+
+void ChangeSite(const SurveySite& site) {
+  WriteSettings(setting::PointName, site.id);
+  WriteSettings(setting::SiteDescription, site.description);
+  TheSurveyState().newSiteEntered = site.isNew;
+}
+
+void LeaveControlPoint() {
+  if (const auto next = std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt)) ChangeSite(*next);
+}
+
+void OccupyStaticSite() {
+  KeepNextSite(NextSite(PresentSite()));
+  WriteSettings(setting::SiteUser, SiteUser::StaticSurvey);
+  std::ignore = SaveMemoryFile();
+}
+
+void RestoreSurveySite() {
+  const SiteUser user = ReadSettings(setting::SiteUser);
+  if (user == SiteUser::StaticSurvey) WriteSettings(setting::SiteUser, SiteUser::Survey);
+  const std::string kept = ReadRegistryString(kSurveySitesKey, kNextSite, "");
+  if (user == SiteUser::Survey || kept.size() < kSiteIdLength) return;
+  const SurveySite next{kept.substr(0, kSiteIdLength), std::string(Trim(kept.substr(kSiteIdLength)))};
+  if (user == SiteUser::BaseStation) {
+    TheSurveyState().otherSite = next;
+  } else {
+    ChangeSite(next);
+  }
+}
 
 SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::SiteUser) != user) {
   if (lent_) GiveSettingsTheSiteOf(user);
@@ -30,8 +74,12 @@ SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::Sit
 void SiteLoan::Keep() {
   lent_ = false;
   std::optional<SurveySite>& other = TheSurveyState().otherSite;
-  if (user_ == SiteUser::Survey || !other || other->id != ReadSettings(setting::PointName)) return;
-  *other = {AdvanceSurveyPointName(other->id), other->description};
+  if (user_ == SiteUser::Survey || !other) return;
+  if (other->id == ReadSettings(setting::PointName)) {
+    *other = NextSite(*other);
+    TheSurveyState().siteAfterControlPoint.reset();
+  }
+  KeepNextSite(*other);
 }
 
 void SiteLoan::End() {

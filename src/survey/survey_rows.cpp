@@ -5,10 +5,10 @@
 #include "base/text.h"
 #include "core/values/units.h"
 #include "shell/save_stores.h"
+#include "survey/site_loan.h"
 #include "surveydata/antenna.h"
 #include "surveydata/site_descriptions.h"
 #include "surveydata/site_id.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -43,6 +43,7 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
   if (id == ReadSettings(setting::PointName)) return;
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
   if (!known) {
+    if (ReadSettings(setting::SiteUser) == SiteUser::Survey) LeaveControlPoint();
     WriteSettings(setting::PointName, id);
     TheSurveyState().newSiteEntered = true;
     SaveStoresOrWarn();
@@ -107,9 +108,9 @@ void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)
 }
 
 void TakeSiteFrom(const ControlPointRecord& point) {
-  WriteSettings(setting::PointName, point.id.c_str());
-  WriteSettings(setting::SiteDescription, point.description.c_str());
-  TheSurveyState().newSiteEntered = false;
+  std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
+  if (!next && ReadSettings(setting::SiteUser) == SiteUser::Survey) next = PresentSite();
+  ChangeSite({point.id.c_str(), point.description.c_str()});
   SaveStoresOrWarn();
 }
 

@@ -11,6 +11,7 @@
 #include "receiver/stores/receiver_status.h"
 #include "survey/control_point_screens.h"
 #include "survey/data_collection.h"
+#include "survey/site_loan.h"
 #include "surveydata/site_id.h"
 
 namespace plotvista {
@@ -93,6 +94,7 @@ Result<void> SurveySession::Begin() {
   }
 
   activity_ = NextActivity();
+  site_ = ReadSettings(setting::PointName);
   begunAt_ = TheClock().Now();
   solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
@@ -105,6 +107,7 @@ Result<void> SurveySession::Begin() {
   if (activity_ == Activity::Initialising || plan_.OccupiesPoints()) {
     timeOnSite_ = onBar ? kTimeOnBar : std::chrono::seconds(ReadSettings(setting::TimeOnSite));
   }
+  if (plan_.kind == SurveyKind::Static) OccupyStaticSite();
   if (!plan_.realTime || activity_ == Activity::Tracing) return TheRawDataRecorder().SetRawDataSite({}, onBar);
 
   // The engine finds out by itself that the pole stands. Told so now, it would take the last steps, which a late base
@@ -153,7 +156,15 @@ void SurveySession::Interrupt() {
   TheSurveyState().autoPointLoggingFlag = false;
   TheSurveyState().occupying = false;
   AdvanceSite(SitesRecorded());
-  if (plan_.kind != SurveyKind::Static) NoteDeparture();
+  if (ReadSettings(setting::PointName) != site_) {
+    LeaveControlPoint();
+    WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
+  }
+  if (plan_.kind == SurveyKind::Static) {
+    WriteSettings(setting::SiteUser, SiteUser::Survey);
+  } else {
+    NoteDeparture();
+  }
   rangeAtEnd_ = ObservationRange();
   activity_ = Activity::Travelling;
   timeOnSite_.reset();

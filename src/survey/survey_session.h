@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "base/result.h"
 #include "platform/time/clock.h"
@@ -59,6 +60,7 @@ class SurveySession {
   bool closed_ = false;
 
   // Of the present activity.
+  std::string site_;
   Duration begunAt_{};
   std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;

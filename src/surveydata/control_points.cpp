@@ -5,6 +5,7 @@
 
 #include "base/angles.h"
 #include "base/text.h"
+#include "surveydata/site_id.h"
 #include "surveydata/text_table.h"
 
 namespace plotvista {
@@ -51,6 +52,15 @@ std::optional<ControlPointRecord> GetControlPoint(std::string_view id) {
   const std::vector<ControlPointRecord> points = GetControlPoints();
   const auto found = std::ranges::find_if(points, HasId(id));
   return found == points.end() ? std::nullopt : std::optional(*found);
+}
+
+std::string SkipControlPoints(std::string id) {
+  const std::vector<ControlPointRecord> points = GetControlPoints();
+  // "????" has none after it.
+  for (std::size_t left = points.size(); left > 0 && std::ranges::any_of(points, HasId(id)); --left) {
+    id = AdvanceSurveyPointName(id);
+  }
+  return id;
 }
 
 Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points) {

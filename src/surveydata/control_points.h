@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +27,8 @@ struct ControlPointRecord {
 
 std::vector<ControlPointRecord> GetControlPoints();
 std::optional<ControlPointRecord> GetControlPoint(std::string_view id);
+/// `id`, or the first one after it that names no control point.
+std::string SkipControlPoints(std::string id);
 
 Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points);
 /// Replaces the point of the same ID, or adds it at the end.

@@ -48,6 +48,8 @@ struct SurveyState : Singleton<SurveyState> {
   BaseStationPlan basePlan;
   /// The settings have one site. This is that of the other `SiteUser`, once there has been one.
   std::optional<SurveySite> otherSite;
+  /// With which a survey goes on after the control point that is its present site.
+  std::optional<SurveySite> siteAfterControlPoint;
   /// Where the point name has been moved on past the stored sites.
   std::set<Volume> volumesSkipped;
 };

@@ -13,6 +13,7 @@
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/map_members.h"
+#include "tests/support/receiver/office_survey_files.h"
 
 namespace plotvista::test {
 namespace {
@@ -247,6 +248,37 @@ TEST_F(BaseStationTest, SharesNoSiteWithASurvey) {
   Begin();
   Screen().Press(Key::Survey);
   Screen().ExpectTexts({"0003"});
+}
+
+TEST_F(BaseStationTest, ASurveyGoesOnWithItsOwnSitesAfterACheckOnAControlPoint) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 2);
+    EXPECT_TRUE(StoreControlPoint({"0003", "An earlier base", GeodeticPosition{At(60, 40), 55}}));
+  });
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  const auto logPoint = [this] {
+    Screen().Press(Key::Survey);
+    StandAt({At(0, 0), kHeight}, 4s);
+  };
+  logPoint();
+  Choose({"Survey Settings"});
+  Enter("Site ID", {"PIL1"});
+  Screen().Press({Key::Enter, Key::Escape});
+  for (int point = 0; point < 3; ++point) logPoint();
+  Screen().Press(Key::Escape);
+  AnswerYes();
+  Exit();
+
+  std::vector<std::string> points;
+  for (const auto& file : std::filesystem::directory_iterator(PathOf(""))) {
+    if (!file.path().filename().string().starts_with("O1234")) continue;
+    for (const OfficeVector& point : ReadVectorFileInTheOffice(file.path()).points) {
+      points.push_back(point.siteId + ' ' + point.description);
+    }
+  }
+  EXPECT_THAT(points, testing::ElementsAre("0001 ", "PIL1 Pillar", "0002 ", "0004 "));
 }
 
 TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {

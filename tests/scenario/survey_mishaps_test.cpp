@@ -585,16 +585,15 @@ INSTANTIATE_TEST_SUITE_P(, KilledSurvey,
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
                          [](const auto& test) { return test.param.name; });
 
-TEST_F(SurveyMishaps, AStoredPointCountsWithoutItsCard) {
-  InsertCard();
-  WithStoredData([] {
-    WriteSettings(setting::DataVolume, DataVolume::Card);
-    WriteSettings(setting::TimeOnSite, 2);
-  });
+struct SiteOnACard : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+
+TEST_P(SiteOnACard, CountsWithoutIt) {
+  RecordOnCard();
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
   for (const std::string next : {"0001", "0002"}) {
     PlugInReceiver(Standing());
-    StartIn(ReceiverMode::RealTime);
-    StartSurvey("Logging Point");
+    StartIn(GetParam().mode);
+    StartSurvey(GetParam().kind);
     EXPECT_EQ(Value("Site ID"), next);
     Screen().Press(Key::Survey);
     RunFor(5s);
@@ -602,6 +601,62 @@ TEST_F(SurveyMishaps, AStoredPointCountsWithoutItsCard) {
     if (next == "0001") RemoveCard();
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(, SiteOnACard,
+                         testing::Values(KindOfSurvey{"Point", ReceiverMode::RealTime, "Logging Point"},
+                                         KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"}),
+                         [](const auto& test) { return test.param.name; });
+
+struct BasesBetweenSurveys : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
+  void SurveyTwoSites() {
+    StartSurvey(GetParam().kind);
+    for (int site = 0; site < 2; ++site) {
+      Screen().Press(Key::Survey);
+      RunFor(5s);
+    }
+    EndSurvey();
+  }
+};
+
+TEST_P(BasesBetweenSurveys, ShareNoSiteWithThemAfterARestart) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  const PseudoTerminal radio = PlugInDataPort("COM1:");
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  Screen().Press(Key::Survey);
+  Enter("Site Description", {"Kerb"});
+  Screen().Press(Key::Escape);
+  SurveyTwoSites();
+  for (const bool onTypedSite : {false, true}) {
+    OpenFromMenu("Base Station");
+    if (onTypedSite) Enter("Site ID", {"BAS1"});
+    Choose({"Start"});
+    if (Screen().Shows("no corrections")) AnswerYes();
+    RunFor(5s);
+    Choose({"Stop"});
+    AnswerYes();
+  }
+  Kill();
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  SurveyTwoSites();
+  Exit();
+
+  std::vector<std::string> sites;
+  for (const auto& path : FilesOf('R')) {
+    for (const std::string& note : ReadRawFileInTheOffice(path, Ending::PerhapsCut).notes) {
+      if (const std::size_t at = note.find("%FTR=0,"); at != note.npos) {
+        sites.push_back(note.substr(at + 7, note.find('\r', at) - at - 7));
+      }
+    }
+  }
+  EXPECT_THAT(sites, ElementsAre("0001,Kerb", "0002,Kerb", "0003,Kerb", "BAS1,Kerb", "0004,Kerb", "0005,Kerb"));
+}
+
+INSTANTIATE_TEST_SUITE_P(, BasesBetweenSurveys,
+                         testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                                         KindOfSurvey{"StopAndGo", ReceiverMode::PostProcessing, "Stop-and-go"}),
+                         [](const auto& test) { return test.param.name; });
 
 struct CardOutAtTheStart : SurveyMishaps, testing::WithParamInterface<std::pair<const char*, const char*>> {
   void SurveyInMode() {

@@ -201,7 +201,7 @@ TEST_F(SurveyTest, AKinematicLineStartsOnAKnownPointOnly) {
   screen.Press({Key::Escape, Key::Survey});
   Stand(16s);
   Choose({"Log", "Pause"});
-  EXPECT_THAT(EndAndReadSites(), ElementsAre("1,????,", "0,PIL1,Pillar", "1,????,", "1,PIL2,Pillar", "1,????,"));
+  EXPECT_THAT(EndAndReadSites(), ElementsAre("1,????,", "0,PIL1,Pillar", "1,????,", "1,0001,", "1,????,"));
   EXPECT_TRUE(TheRawDataRecorder().IsRecording()) << "the receiver mode goes on into its next file";
 }
 

@@ -194,7 +194,7 @@ inline constexpr Setting<double> AntennaPhaseCenterOffset{0x490, 8};
 /// Of the point to which a slant height is measured.
 inline constexpr Setting<double> AntennaShmpOffset{0x498, 8};
 inline constexpr Setting<int> BaseStationId{0x4A4, 2, 0, 4095};
-inline constexpr auto SiteUser = Choice(0x4A6, 2, SiteUser::Survey);
+inline constexpr auto SiteUser = Choice(0x4A6, 2, SiteUser::StaticSurvey);
 /// The two-digit year, the day of the year and the one or two session letters of the last raw-data file.
 inline constexpr Setting<int> RawFileYear{0x4A8, 2};
 inline constexpr Setting<int> RawFileDay{0x4AA, 2};

@@ -127,8 +127,9 @@ enum class ReceiverMode { Navigation, RealTime, PostProcessing };
 enum class AntennaHeightType { Slant = 1, Vertical = 2 };
 /// The first three are for post-processing; a real-time survey is kinematic or one of the last two.
 enum class SurveyKind { Static = 20, Kinematic = 21, StopAndGo = 22, LoggingPoint = 23, Stakeout = 24 };
-/// Who used the point name last. A survey goes on to the next, while a base station stays on its own.
-enum class SiteUser { BaseStation, Survey };
+/// Who used the point name last. A survey goes on to the next, while a base station stays on its own. A static survey
+/// has it until the site is done.
+enum class SiteUser { BaseStation, Survey, StaticSurvey };
 enum class LogIntervalKind { Time, Distance };
 
 }  // namespace plotvista

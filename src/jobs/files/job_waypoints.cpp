@@ -20,9 +20,6 @@ constexpr std::string_view kRoute = "$PQVWRTE,";
 /// What a file transfer fills its last block with.
 constexpr std::string_view kPadding("\0\x1A", 2);
 
-/// Has the fingerprint of each file that was taken.
-constexpr std::string_view kTakenKey = R"(\Software\Korvane\JobWaypoints)";
-
 }  // namespace
 
 std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume volume) {
@@ -36,7 +33,8 @@ std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume 
 JobWaypoints::JobWaypoints(std::string fileName, std::string text)
     : fileName_(std::move(fileName)), text_(std::move(text)), fingerprint_(Format("%06X", Crc24q(AsBytes(text_)))) {}
 
-bool JobWaypoints::WereTaken() const { return ReadRegistryString(kTakenKey, fileName_, "") == fingerprint_; }
+/// The registry has the fingerprint of each file that was taken.
+bool JobWaypoints::WereTaken() const { return ReadRegistryString(kJobWaypointsKey, fileName_, "") == fingerprint_; }
 
 std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
   std::vector<WaypointName> names;
@@ -82,7 +80,7 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
 
 void JobWaypoints::MarkAsTaken() const {
   // Otherwise the user is only asked again.
-  std::ignore = Registry::Instance().Write(kTakenKey, fileName_, fingerprint_);
+  std::ignore = Registry::Instance().Write(kJobWaypointsKey, fileName_, fingerprint_);
 }
 
 }  // namespace plotvista

@@ -84,16 +84,9 @@ void SkipSites(const std::optional<StoredSites>& stored) {
 void SkipStoredSites() {
   const Volume volume = GetChosenVolume();
   if (!IsVolumePresent(volume) || !TheSurveyState().volumesSkipped.insert(volume).second) return;
-  const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
-  if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) {
-    const std::optional<StoredSites> surveyed = vectors ? ReadVectorSites(*vectors) : std::nullopt;
-    if (!surveyed) return;
-    std::string next = AdvanceSurveyPointName(surveyed->last);
-    if (next == ReadSettings(setting::PointName)) next = AdvanceSurveyPointName(next);  // The base station's
-    TheSurveyState().otherSite = SurveySite{next};
-    return;
-  }
+  if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) return;  // It stays on its own.
   const std::string saved = ReadSettings(setting::PointName);
+  const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
   const std::optional<FileListEntry> rawData = FindNewest(SessionFile::RawData);
   if (vectors) SkipSites(ReadVectorSites(*vectors));
   // In real time the sites are those of the vector file, which bears the same name.

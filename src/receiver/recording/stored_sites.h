@@ -3,9 +3,9 @@
 namespace plotvista {
 
 /// Moves the point name of the settings on past the sites that the newest survey files hold. A program that was killed
-/// during a survey has saved an older one, and two points of one name would be one to the office. When they name the
-/// site of a base station, the next survey's is put by. Before a new file is begun, and when a survey is set up, as the
-/// card may have been out until then. Each volume counts once in a run: what the user types afterwards is meant.
+/// during a survey has saved an older one, and two points of one name would be one to the office. Before a new file is
+/// begun, and when a survey is set up, as the card may have been out until then. Each volume counts once in a run: what
+/// the user types afterwards is meant.
 void SkipStoredSites();
 
 }  // namespace plotvista
