@@ -34,9 +34,9 @@ EntryPopup::EntryPopup(KitText title, const std::vector<EntryField>& lines, Acce
 
 void EntryPopup::GoOnFrom(std::size_t line) {
   if (line + 1 < fields_.size()) return fields_[line + 1]->PlaceInputPanel();
-  std::vector<std::string> texts;
-  for (const SipTextField* field : fields_) texts.push_back(field->GetText());
-  const Refusal refusal = accept_(texts);
+  Typed typed;
+  for (const SipTextField* field : fields_) typed.push_back(field->ChangedText());
+  const Refusal refusal = accept_(typed);
   if (!refusal) return Destroy();
   ShowMessage(*refusal, TextId::Error);
   if (!IsDestroyed()) fields_.front()->PlaceInputPanel();

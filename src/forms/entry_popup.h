@@ -13,10 +13,13 @@ namespace plotvista {
 using Refusal = std::optional<KitText>;
 
 /// A screen for one value that is typed into one or more masked fields. Enter leads from field to field, and after the
-/// last offers the texts to `accept`; when that refuses them, the screen stays. Esc leaves it with nothing changed.
+/// last offers what has been typed to `accept`; when that refuses it, the screen stays. Esc leaves it with nothing
+/// changed.
 class EntryPopup : public TitledDialog {
  public:
-  using Accept = std::function<Refusal(const std::vector<std::string>&)>;
+  /// For each field its text, or nothing when the user has only stepped through it.
+  using Typed = std::vector<std::optional<std::string>>;
+  using Accept = std::function<Refusal(const Typed&)>;
 
   /// `heading` stands above the fields, a line for each "$".
   EntryPopup(KitText title, const std::vector<EntryField>& lines, Accept accept, std::string_view heading = {});

@@ -41,9 +41,9 @@ struct EntryFormat {
   std::function<std::optional<T>(std::string_view)> parse;
   KitText refusal = TextId::InvalidValue;
 
-  /// `present` may have more digits than are `shown`, and keeps them when those are only confirmed.
-  std::optional<T> Read(std::string_view text, const EntryField& shown, const T& present) const {
-    return shown.IsUnchangedIn(text) ? std::optional<T>(present) : parse(text);
+  /// `present` may have more digits than are shown, and keeps them until something is typed.
+  std::optional<T> Read(const std::optional<std::string>& typed, const T& present) const {
+    return typed ? parse(*typed) : std::optional<T>(present);
   }
 };
 
@@ -80,14 +80,13 @@ class FormScreen : public TitledDialog {
   void AddEntry(KitText caption, Binding<T> binding, EntryFormat<T> format) {
     const auto entry = [binding, format] { return format.build(binding.get()); };
     const auto edit = [=] {
-      const EntryField shown = entry();
-      const auto accept = [=](const std::vector<std::string>& texts) -> Refusal {
-        const std::optional<T> value = format.Read(texts.front(), shown, binding.get());
+      const auto accept = [=](const EntryPopup::Typed& typed) -> Refusal {
+        const std::optional<T> value = format.Read(typed.front(), binding.get());
         if (!value) return format.refusal;
         binding.set(*value);
         return std::nullopt;
       };
-      TheDesktop().Add<EntryPopup>(caption, std::vector{shown}, accept);
+      TheDesktop().Add<EntryPopup>(caption, std::vector{entry()}, accept);
     };
     AddAction(caption, edit, [entry] { return ForDisplay(entry()); });
   }

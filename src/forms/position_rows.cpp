@@ -10,21 +10,21 @@ namespace {
 Hemisphere HemisphereOf(LatLon position) { return position.latitude < 0 ? Hemisphere::South : Hemisphere::North; }
 
 /// `present` may lie outside the grid, and so may not be what the entry began with.
-std::optional<LatLon> ReadEntry(const PositionLines& lines, const CoordinateSystem& system,
+std::optional<LatLon> ReadEntry(const EntryPopup::Typed& typed, const CoordinateSystem& system,
                                 const CoordinateEntry& entry, LatLon present) {
   const bool crossesEquator =
       system.format == CoordinateFormat::Utm && system.utmHemisphere != HemisphereOf(entry.position);
-  if (entry.IsUnchangedIn(lines) && !crossesEquator) return present;
-  return entry.Read(lines, system);
+  if (!typed[0] && !typed[1] && !crossesEquator) return present;
+  return entry.Read({typed[0], typed[1]}, system);
 }
 
 void TypePosition(const Binding<GeodeticPosition>& shown, const CoordinateSystem& system,
                   const CoordinateEntry& entry) {
-  const auto accept = [=](const std::vector<std::string>& lines) -> Refusal {
+  const auto accept = [=](const EntryPopup::Typed& typed) -> Refusal {
     const GeodeticPosition present = shown.get();
-    const std::optional<LatLon> typed = ReadEntry({lines[0], lines[1]}, system, entry, present.latLon);
-    if (!typed) return TextId::InvalidCoordinate;
-    shown.set({*typed, present.height});
+    const std::optional<LatLon> read = ReadEntry(typed, system, entry, present.latLon);
+    if (!read) return TextId::InvalidCoordinate;
+    shown.set({*read, present.height});
     return std::nullopt;
   };
   TheDesktop().Add<EntryPopup>(TextId::Position, std::vector(entry.lines.begin(), entry.lines.end()), accept);

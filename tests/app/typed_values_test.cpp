@@ -11,6 +11,7 @@
 #include "core/store/waypoint_store.h"
 #include "shell/alarms/alarm_popup.h"
 #include "shell/screens/navigation_page.h"
+#include "surveydata/control_points.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/geodesy/judges.h"
 #include "tests/support/shell_command.h"
@@ -320,6 +321,26 @@ TEST_F(TypedValues, ALatitudeIsTypedWithoutRoundingTheLongitude) {
   EditLocation({"4830.25", ""});
   EXPECT_NEAR(ToDegrees(GetWaypoint(slot)->position.latitude), 48 + 30.25 / 60, 1e-9);
   EXPECT_EQ(GetWaypoint(slot)->position.longitude, ToRadians(9.912345678));
+}
+
+TEST_F(TypedValues, APositionThatIsTypedAsItIsShownIsNoLongerTheFinerOne) {
+  const LatLon typed = Degrees(49.2, 9.9);
+  const LatLon finer{typed.latitude + ToRadians(0.4 / 3600), typed.longitude + ToRadians(0.3 / 3600)};
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::DegMinSec);
+  const int slot = AddTestWaypoint("PEG", finer);
+  EditLocation({"491200N", "9 54 00E"});
+  EXPECT_LT(MetresApart(GetWaypoint(slot)->position, typed), 1e-6);
+
+  ASSERT_TRUE(StoreControlPoint({"PEG1", "", GeodeticPosition{finer, 0}}));
+  Screen().Press(Key::Survey);
+  Choose({"Control Points", "PEG1"});
+  Enter("Position", {"491200N", "181 00 00E"});
+  Screen().ExpectTexts({"Invalid"});
+  Screen().Press(Key::Enter, 2);  // The latitude stays as typed.
+  Screen().Type("9 54 00E");
+  Screen().Press(Key::Enter);
+  BackToThePage();
+  EXPECT_LT(MetresApart(GetControlPoint("PEG1")->mark->latLon, typed), 1e-6);
 }
 
 TEST_F(TypedValues, AnEastingIsTypedWithItsZoneAsMapsPrintIt) {

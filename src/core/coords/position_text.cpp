@@ -1,7 +1,5 @@
 #include "core/coords/position_text.h"
 
-#include <algorithm>
-
 #include "base/angles.h"
 #include "core/coords/format_table.h"
 #include "core/coords/national_grids.h"
@@ -56,15 +54,13 @@ std::optional<CoordinateEntry> BuildCoordinateEntry(LatLon position, const Coord
   return CoordinateEntry{{{{first, masks[0], mayBeNegative}, {second, masks[1], mayBeNegative}}}, position};
 }
 
-bool CoordinateEntry::IsUnchangedIn(const PositionLines& typed) const {
-  return std::ranges::equal(lines, typed, &EntryField::IsUnchangedIn);
-}
-
-std::optional<LatLon> CoordinateEntry::Read(const PositionLines& typed, const CoordinateSystem& system) const {
-  std::optional<LatLon> read = ParseCoordinateEntry(typed, system);
+std::optional<LatLon> CoordinateEntry::Read(const std::array<std::optional<std::string>, 2>& typed,
+                                            const CoordinateSystem& system) const {
+  std::optional<LatLon> read =
+      ParseCoordinateEntry({typed[0].value_or(lines[0].text), typed[1].value_or(lines[1].text)}, system);
   if (!read || system.format != CoordinateFormat::LatLon) return read;
-  if (lines[0].IsUnchangedIn(typed[0])) read->latitude = position.latitude;
-  if (lines[1].IsUnchangedIn(typed[1])) read->longitude = position.longitude;
+  if (!typed[0]) read->latitude = position.latitude;
+  if (!typed[1]) read->longitude = position.longitude;
   return read;
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "core/coords/coordinate_system.h"
@@ -20,12 +21,10 @@ struct CoordinateEntry {
   /// back as it only with `utmHemisphere` set to its hemisphere.
   LatLon position;
 
-  /// Whether the user has only stepped through the lines. The position asked for then stands.
-  bool IsUnchangedIn(const PositionLines& typed) const;
-
-  /// As `ParseCoordinateEntry`, but a latitude or longitude that was only stepped through keeps the digits beyond those
-  /// shown.
-  std::optional<LatLon> Read(const PositionLines& typed, const CoordinateSystem& system) const;
+  /// As `ParseCoordinateEntry`, with nothing for a line that the user has only stepped through. A latitude or longitude
+  /// then keeps the digits beyond those shown.
+  std::optional<LatLon> Read(const std::array<std::optional<std::string>, 2>& typed,
+                             const CoordinateSystem& system) const;
 };
 
 /// Nothing when the system's format does not exist.

@@ -51,14 +51,14 @@ void TypeNumber(const NumericAttributeDef& definition, NumericValue value, const
       std::minmax({Enterable(definition.minimum, -kLargestNumber), Enterable(definition.maximum, kLargestNumber)});
   const EntryFormat<double> format = NumberFormat(lowest, highest, DecimalsOf(definition));
   const double present = std::clamp(Enterable(value.value, 0), lowest, highest);
-  const EntryField shown = format.build(present);
-  const auto storeIfInRange = [=](const std::vector<std::string>& texts) -> Refusal {
-    const std::optional<double> number = format.Read(texts.front(), shown, present);
+  const auto storeIfInRange = [=](const EntryPopup::Typed& typed) -> Refusal {
+    const std::optional<double> number = format.Read(typed.front(), present);
     if (!number) return format.refusal;
     store(NumericValue{*number});
     return std::nullopt;
   };
-  TheDesktop().Add<EntryPopup>(TextId::AttributeValueTitle, std::vector{shown}, storeIfInRange, definition.name);
+  TheDesktop().Add<EntryPopup>(TextId::AttributeValueTitle, std::vector{format.build(present)}, storeIfInRange,
+                               definition.name);
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ class NumberField : public SipTextField {
   NumberField(Rect bounds, EntryFormat<double> format, double value)
       : SipTextField(bounds, format.build(value)), format_(std::move(format)), initial_(value) {}
 
-  double Value() const { return format_.Read(GetText(), format_.build(initial_), initial_).value_or(0); }
+  double Value() const { return format_.Read(ChangedText(), initial_).value_or(0); }
 
  private:
   EntryFormat<double> format_;

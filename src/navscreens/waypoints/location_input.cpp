@@ -67,10 +67,9 @@ void LocationInput::GoOnFrom(std::size_t line, bool kept) {
 }
 
 std::optional<LatLon> LocationInput::ReadEntry() {
-  const PositionLines lines{fields_[0]->GetText(), fields_[1]->GetText()};
-  if (entry_->IsUnchangedIn(lines)) return position_;
+  if (!fields_[0]->HasChanged() && !fields_[1]->HasChanged()) return position_;
   if (system_.format == CoordinateFormat::Utm) system_.utmHemisphere = AskHemisphere(entry_->position);
-  return entry_->Read(lines, system_);
+  return entry_->Read({fields_[0]->ChangedText(), fields_[1]->ChangedText()}, system_);
 }
 
 void LocationInput::Draw(Painter& painter) {

@@ -11,6 +11,11 @@ SipTextField::SipTextField(Rect bounds, EntryField entry, TextStyle style)
     : EditableText(bounds, entry.text, MaskedText::kLongest, style), entry_(entry), edited_(entry) {}
 
 void SipTextField::SetText(EntryField entry) {
+  hasChanged_ = false;
+  Show(std::move(entry));
+}
+
+void SipTextField::Show(EntryField entry) {
   if (IsEditing() && HasFocus()) TheDesktop().InputPanel().Hide();
   isEditing_ = false;
   edited_ = MaskedText(entry);
@@ -65,13 +70,13 @@ void SipTextField::EndEdit(bool keep) {
     edited_.HideLeadingZeros();
     result.text = edited_.Text();
   }
-  hasChanged_ = keep && (edited_.HasTyped() || !entry_.IsUnchangedIn(result.text));
-  SetText(std::move(result));
+  hasChanged_ |= keep && (edited_.HasTyped() || !entry_.IsUnchangedIn(result.text));
+  Show(std::move(result));
   if (onEditEnd) onEditEnd(keep);
 }
 
 void SipTextField::RefuseEdit() {
-  SetText(EntryField(entry_));
+  Show(EntryField(entry_));
   ShowError(TextId::InvalidValue);
   if (!IsDestroyed()) PlaceInputPanel();
 }

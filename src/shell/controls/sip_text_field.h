@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <string>
 
 #include "shell/controls/editable_text.h"
 #include "shell/controls/masked_text.h"
@@ -25,8 +27,11 @@ class SipTextField : public EditableText {
   /// Takes the focus and starts an edit.
   void PlaceInputPanel();
 
-  /// Whether the last edit has changed what the text says, or typed it again: the value may have had more digits.
+  /// Whether edits since `SetText` have changed what the text says, or typed it again: the value may have had more
+  /// digits.
   bool HasChanged() const { return hasChanged_; }
+  /// The text, if it has changed.
+  std::optional<std::string> ChangedText() const { return HasChanged() ? std::optional(GetText()) : std::nullopt; }
 
   int GetCursor() const { return edited_.Cursor().start; }
   void SetCursor(int position);
@@ -42,10 +47,11 @@ class SipTextField : public EditableText {
  private:
   void EditWith(Key key);
   void EndEdit(bool keep);
+  void Show(EntryField entry);
   void RefuseEdit();
   void ShowEdited();
 
-  EntryField entry_;  ///< As it was set last
+  EntryField entry_;  ///< As it was before the edit
   MaskedText edited_;
   bool isEditing_ = false;
   bool hasChanged_ = false;

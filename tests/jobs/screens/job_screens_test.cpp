@@ -83,6 +83,17 @@ TEST_F(JobScreensTest, WhatIsOnlyConfirmedKeepsItsValue) {
   EXPECT_EQ(offset.vertical, -1.5);
 }
 
+TEST_F(JobScreensTest, AGridHasTheTypedSpacingAlsoWhenTheFormShowsTheSame) {
+  WriteSettings(setting::DistanceUnit, DistanceUnit::MilesFeet);
+  WalkTo(0, 0);
+  NewJob();
+  Row("Soil dpth");
+  Screen().ExpectTexts({"0066"});  // 20 m are 65.6 ft.
+  FillIn({"66", "3", "2", "90"});
+  Button("OK");
+  EXPECT_NEAR(Job().container.types[3].grid.spacing, 66 * 0.3048, 1e-6);
+}
+
 TEST_F(JobScreensTest, OddDefinitionsOfALibraryCanStillBeEdited) {
   const auto number = [](int decimals, double minimum, double maximum) {
     return NumericAttributeDef{{"N"}, static_cast<std::int16_t>(decimals), minimum, maximum};
@@ -97,6 +108,7 @@ TEST_F(JobScreensTest, OddDefinitionsOfALibraryCanStillBeEdited) {
       {number(3, 0, 0.05), NumericValue{0}, "0025", NumericValue{0.025}},
       {number(-4, 9, 0), NumericValue{NAN}, "5", NumericValue{5}},
       {number(1, 0, 9), NumericValue{2.26}, "", NumericValue{2.26}},
+      {number(1, 0, 9), NumericValue{2.26}, "2.3", NumericValue{2.3}},
       {number(1, 3, 9), NumericValue{2.26}, "", NumericValue{3}},
       {number(900, -1e300, NAN), NumericValue{2}, "", NumericValue{2}},
       {MenuAttributeDef{{"M"}, {"a", "b"}}, MenuValue{7}, "", MenuValue{0}},
