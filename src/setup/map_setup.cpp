@@ -91,10 +91,13 @@ void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
   RasterMapOverlay::Instance().Show(std::move(raster));
 }
 
-/// The program restarts with another map. A job is opened again, but these end.
-bool AskToEndSurvey() {
-  if (TheBaseOutput().IsRunning()) return AskQuestion(TextId::AskCloseCurrentFile, TextId::BaseStation);
-  return !TheShell().Queries().isSurveyOpen() || AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey);
+/// The program restarts with another map. A job is opened again, but these end, as does the feature being logged.
+bool AskToEndCollection() {
+  const auto ask = [](TextId what) { return AskQuestion(TextId::AskCloseCurrentFile, what); };
+  if (TheBaseOutput().IsRunning() && !ask(TextId::BaseStation)) return false;
+  if (TheShell().Queries().isSurveyOpen() && !ask(TextId::Survey)) return false;
+  const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
+  return !job || !job->logger.GetCurrentFeature() || ask(TextId::Logging);
 }
 
 void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
@@ -102,7 +105,7 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   if (file.name != slot.offName && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
-  if (!AskToEndSurvey()) return;
+  if (!AskToEndCollection()) return;
   StoreChoice(slot, file);
   if (const ActiveJob* job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr) {
     WriteSettings(setting::JobToReopen, job->file.name);

@@ -2,8 +2,10 @@
 
 #include "base/angles.h"
 #include "core/store/status_word.h"
+#include "jobs/logging/job_store.h"
+#include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
-#include "tests/support/scenario/scenario.h"
+#include "tests/support/maps/map_members.h"
 
 namespace plotvista::test {
 namespace {
@@ -37,6 +39,25 @@ TEST(JobScenario, AWalkRoundAParkIsLoggedFromTheEnginesSolutions) {
     const Ecef truth = app.TruePosition({TestDevice::kStartTime.week, fix.seconds});
     EXPECT_LT(std::hypot(fix.x - truth.x, fix.y - truth.y, fix.z - truth.z), 10);
   }
+}
+
+TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
+  FedUnit unit;
+  WriteContainer("TOWN.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Road"});
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Setup");
+  unit.Choose({"Select Map", "Detail Map", "Detail Map Off"});
+  unit.Screen().ExpectTidy("feature-or-map");
+  unit.Screen().Press(Key::Enter);
+  ASSERT_TRUE(unit.IsRunning()) << "the offered answer is No";
+  EXPECT_TRUE(JobStore::Instance().Job()->logger.IsLogging());
+  unit.Choose({"Detail Map", "Detail Map Off"});
+  unit.AnswerYes();
+  EXPECT_FALSE(unit.IsRunning());
 }
 
 }  // namespace
