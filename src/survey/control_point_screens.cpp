@@ -8,6 +8,7 @@
 #include "core/store/status_word.h"
 #include "core/values/lengths.h"
 #include "forms/position_rows.h"
+#include "receiver/solution/solution_intake.h"
 #include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
 #include "surveydata/antenna.h"
@@ -145,8 +146,8 @@ bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& f
 }
 
 bool ConfirmFixAsControlPoint() {
-  const FixRecord fix = GetCurrentFix().value_or(FixRecord());
-  return fix.differential || fix.sbas || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
+  return GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed ||
+         AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
 }
 
 GeodeticPosition LastMark() {

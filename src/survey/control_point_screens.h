@@ -28,7 +28,8 @@ bool HasSurveyPosition();
 std::optional<GeodeticPosition> TakeCurrentMark();
 /// Asks before going on with a known position that is more than `plausible` metres from where the unit finds itself.
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible);
-/// Asks before a fix without any corrections, which may be metres off, becomes a control point.
+/// Asks before a position that is not fixed becomes a control point: it may be metres off, and so would be all that is
+/// measured from there, even if it is then called fixed.
 bool ConfirmFixAsControlPoint();
 /// The same for the last fix, however old: a place to start typing from.
 GeodeticPosition LastMark();

@@ -349,32 +349,36 @@ TEST_F(BaseStationTest, ShowsWhetherItsRadioIsThere) {
   Screen().ExpectTidy("base-without-radio");
 }
 
-TEST_F(BaseStationTest, AFixWithoutCorrectionsBecomesAControlPointOnlyWithConsent) {
+TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
-  Screen().Press(Key::Survey);
-  Choose({"Control Points"});
-  Enter("New", {"NEW1"});
-  Choose({"Current Position"});
-  Screen().ExpectTidy("control-point-uncorrected");
-  ExpectMessage("no corrections");
-  LeaveForms();
+  using enum SolutionIndicator;
+  for (const auto& [id, indicator] : {std::pair{"NEW1", Autonomous},
+                                      {"NEW2", Sbas},
+                                      {"NEW3", Differential},
+                                      {"NEW4", RtkFloat},
+                                      {"NEW5", RtkFixed}}) {
+    SCOPED_TRACE(id);
+    StandAt({At(0, 0), kHeight}, 1s, indicator);
+    Screen().Press(Key::Survey);
+    Choose({"Control Points"});
+    Enter("New", {id});
+    Choose({"Current Position"});
+    if (indicator != RtkFixed) {
+      Screen().ExpectTidy("control-point-not-fixed");
+      ExpectMessage("not Fixed");
+    }
+    LeaveForms();
+    EXPECT_EQ(GetControlPoint(id).value().mark.has_value(), indicator == RtkFixed) << "the offered answer is No";
+  }
 
+  StandAt({At(0, 0), kHeight}, 1s, Autonomous);
   OpenFromMenu("Base Station");
-  Enter("Site ID", {"NEW2"});
+  Enter("Site ID", {"NEW6"});
   Choose({"Start"});
-  ExpectMessage("no corrections");
+  ExpectMessage("not Fixed");
   EXPECT_TRUE(TheBaseOutput().IsRunning());
-  StopTheBase();
-
-  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::Differential);
-  Screen().Press(Key::Survey);
-  Choose({"Control Points"});
-  Enter("New", {"NEW3"});
-  Choose({"Current Position"});
-  StartAtPage();
-  EXPECT_FALSE(GetControlPoint("NEW1").value().mark || GetControlPoint("NEW2").value().mark);
-  EXPECT_TRUE(GetControlPoint("NEW3").value().mark);
+  EXPECT_FALSE(GetControlPoint("NEW6").value().mark);
 }
 
 }  // namespace

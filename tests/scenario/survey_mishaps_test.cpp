@@ -631,7 +631,7 @@ TEST_P(BasesBetweenSurveys, ShareNoSiteWithThemAfterARestart) {
     OpenFromMenu("Base Station");
     if (onTypedSite) Enter("Site ID", {"BAS1"});
     Choose({"Start"});
-    if (Screen().Shows("no corrections")) AnswerYes();
+    if (Screen().Shows("not Fixed")) AnswerYes();
     RunFor(5s);
     Choose({"Stop"});
     AnswerYes();

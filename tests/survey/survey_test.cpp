@@ -299,7 +299,7 @@ TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
   Solve(SolutionIndicator::Autonomous);
   WriteSettings(setting::PrimaryDatum, 70);  // Tokyo, on which a new height moves the place by centimetres
   Enter("Ellipsoidal Elevation", "58");
-  Dismiss("corrections");
+  Dismiss("not Fixed");
   screen.ExpectTexts({"+58.000m"});
   WriteSettings(setting::PrimaryDatum, kWgs84DatumIndex);
   EXPECT_EQ(GetControlPoint("P100"), (ControlPointRecord{"P100", "Pillar", std::nullopt}));
