@@ -6,6 +6,7 @@
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/map_members.h"
+#include "tests/support/receiver/office_survey_files.h"
 
 namespace plotvista::test {
 namespace {
@@ -58,6 +59,42 @@ TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
   unit.Choose({"Detail Map", "Detail Map Off"});
   unit.AnswerYes();
   EXPECT_FALSE(unit.IsRunning());
+}
+
+TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
+  static constexpr int kInterval = 7, kPositions = 28;
+  constexpr double kExpected = kPositions * 5.0 / kInterval;
+  FedUnit unit;
+  unit.WithStoredData([] {
+    WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+    WriteSettings(setting::SurveyKind, SurveyKind::Kinematic);
+    WriteSettings(setting::LogIntervalKind, LogIntervalKind::Time);
+    WriteSettings(setting::LogIntervalTime, kInterval);
+    WriteSettings(setting::GpsFixAlarmOn, false);
+  });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  const auto walk = [&unit] {
+    for (int i = 1; i <= kPositions; ++i) {
+      unit.Screen().Advance(4s);
+      unit.StandAt({FedUnit::At(7 * i, 0), 60});
+    }
+  };
+  unit.NewJob("Real-time");
+  unit.Choose({"Road"});
+  walk();
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  EXPECT_NEAR(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).vertices.size(), kExpected, 1);
+
+  unit.Screen().Press(Key::Survey);
+  unit.Choose({"Start"});
+  unit.Screen().Press(Key::Survey);
+  walk();
+  const std::string name = TheVectorFile().FileName().value();
+  unit.Screen().Press(Key::Escape);
+  unit.AnswerYes();
+  EXPECT_NEAR(ReadVectorFileInTheOffice(unit.PathOf(name)).points.size(), kExpected, 1);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "core/store/fix_record.h"
+#include "core/values/interval_clock.h"
 #include "jobs/format/job_records.h"
 
 namespace plotvista {
@@ -18,6 +19,7 @@ class FixSampler {
   bool Take(const FixRecord& fix);
 
  private:
+  IntervalClock clock_;
   std::optional<Ecef> last_;
   double lastStep_ = 0;
   double sinceLastVertex_ = std::numeric_limits<double>::max();

@@ -1,5 +1,7 @@
 #include "receiver/solution/solution_intake.h"
 
+#include <cmath>
+
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
@@ -22,11 +24,6 @@ using engine::SolutionIndicator;
 using engine::SolutionRecord;
 
 int WeekForTimeOfWeek(double secondsOfWeek) { return TimeOfWeekNear(secondsOfWeek, GetGpsTimeDouble()).week; }
-
-bool IsDueByTime(const SolutionRecord& solution) {
-  const int interval = ReadSettings(setting::LogIntervalTime);
-  return interval >= 1 && static_cast<int>(solution.tow) % interval == 0;
-}
 
 }  // namespace
 
@@ -58,6 +55,7 @@ void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) const {
 void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
   if (!TheSurveyState().autoPointLoggingFlag) {
     pointDistanceAccumulator_ = 0;
+    pointClock_ = {};
     const std::lock_guard lock(mutex_);
     travelledDistance_ = 0;
     return;
@@ -71,6 +69,11 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
     const bool isFull = TheVectorFile().FileName().has_value();
     UpdateLoggingMemoryFullAlarm(true, isFull ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   }
+}
+
+bool SolutionIntake::IsDueByTime(const SolutionRecord& solution) {
+  const int interval = ReadSettings(setting::LogIntervalTime);
+  return interval >= 1 && pointClock_.IsDue({solution.wn, std::trunc(solution.tow)}, interval);
 }
 
 /// Half a step is added, so that the point falls on the solution that is nearest to the interval.

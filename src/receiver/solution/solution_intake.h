@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/singleton.h"
+#include "core/values/interval_clock.h"
 #include "engine/common/records/solution_record.h"
 
 namespace plotvista {
@@ -30,11 +31,13 @@ class SolutionIntake : public Singleton<SolutionIntake> {
  private:
   void StoreSolutionAsFix(const engine::SolutionRecord& solution) const;
   void LogPointIfDue(const engine::SolutionRecord& solution);
+  bool IsDueByTime(const engine::SolutionRecord& solution);
   bool IsDueByDistance(double step);
 
   const std::function<void()> onFix_;
   std::optional<engine::Vector3> previousPosition_;
   double pointDistanceAccumulator_ = 0;
+  IntervalClock pointClock_;
 
   mutable std::mutex mutex_;  ///< the solution lock, for the two below
   engine::SolutionRecord solutionCopy_;
