@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "core/alarms/alarms.h"
 #include "core/coords/format_table.h"
 #include "core/navigate/clear_memory.h"
 #include "core/navigate/navigation.h"
@@ -145,6 +146,23 @@ TEST_F(TypedValues, ANumberIsWhatWasTypedOrIsRefused) {
     }
     EXPECT_EQ(shown(row), meant.value_or(before)) << row << ' ' << typed;
   }
+}
+
+TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
+  Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+  while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
+  Screen().Press(Key::Survey);
+  Screen().Choose("Antenna Height");
+  for (const char* const character : {"1", ".", "8", "5"}) {
+    UpdateFileTransferAlarm(true, "JOB1.QPJ");
+    Screen().Refresh();
+    ASSERT_TRUE(Screen().Front<AlarmPopup>());
+    Screen().Type(character);
+    EXPECT_FALSE(Screen().Front<AlarmPopup>());
+    UpdateFileTransferAlarm(false);
+  }
+  Screen().Press(Key::Enter);
+  EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaHeight), 1.85);
 }
 
 TEST_F(TypedValues, ABaseStationStandsAtTheCurrentPositionUntilAnotherIsTyped) {

@@ -53,6 +53,7 @@ void AlarmPopup::AddQuestion(std::string_view featureType) {
 bool AlarmPopup::OnKey(Key key) {
   if (asks_) return PopupWindow::OnKey(key);
   Destroy();
+  if (TypedCharacter(key)) TheDesktop().PostKey(key);  // It belongs to what the user is typing below.
   return true;
 }
 
