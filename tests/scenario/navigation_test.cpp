@@ -51,6 +51,23 @@ TEST(NavigationScenario, OnceThePositionIsLostNothingGoesOnLookingLive) {
   }
 }
 
+TEST(NavigationScenario, TheOdometerCountsTheWayThroughATunnel) {
+  constexpr double kSpeed = 10;
+  const sky::Ecef place = sky::PlaceAt(43.735, 7.42, 60);
+  sky::Station rover;
+  rover.track = sky::WalkAlong({{place}, {sky::Horizon(place).Offset({6000, 0, 0})}}, kSpeed);
+  rover.faults.outages.push_back({.from = 80s, .until = 110s});
+  Unit unit;
+  unit.WithStoredData(StoreMetricUnits);
+  unit.PlugInReceiver(rover);
+  unit.StartAtPage(PageId::Speed);
+  ASSERT_TRUE(unit.WaitForPosition());
+  unit.RunFor(5s);
+  const double odometer = GetTripStatistics().odometer;
+  unit.RunFor(120s);
+  EXPECT_NEAR(GetTripStatistics().odometer - odometer, 120 * kSpeed, 15);
+}
+
 /// Handed its positions, so that it is on the way at once.
 class OnTheWay : public testing::Test, protected FedUnit {
  protected:
@@ -184,6 +201,7 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
       RunFor(60s);
     }
     Simulate("Off");
+    RunFor(20s);
     MoveTo(0, 100, 2, 90);
     EXPECT_TRUE(Screen().Shows("7.2km/h"));
     EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20);

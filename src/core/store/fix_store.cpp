@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/measures.h"
+#include "core/geodesy/great_circle.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "core/store/track_log.h"
@@ -39,14 +40,20 @@ double SecondsBetween(double earlier, double later) {
   return step < -kSecondsPerWeek / 2 ? step + kSecondsPerWeek : std::max(step, 0.0);
 }
 
-void AddToTrip(const VelocityRecord& velocity, double duration) {
+void AddToTrip(const FixRecord& fix, const VelocityRecord& velocity, double duration) {
   SpeedSmoother& smoother = Store().smoother;
   TripStatistics& trip = Store().trip;
-  if (duration <= 0 || duration > kLongestSmoothedStep) smoother.Restart();
-  const float speed = smoother.Add(velocity);
-  trip.maxSpeed = std::max(trip.maxSpeed, speed);
-
-  const double distance = speed * duration;
+  double distance = 0;
+  if (duration > kLongestSmoothedStep) {
+    // The engine measures a velocity between two epochs, so the first one after a gap is no more than a guess.
+    smoother.Restart();
+    distance = ComputeDistanceBearing(Store().current->position, fix.position).length;
+  } else {
+    if (duration <= 0) smoother.Restart();
+    const float speed = smoother.Add(velocity);
+    trip.maxSpeed = std::max(trip.maxSpeed, speed);
+    distance = speed * duration;
+  }
   if (!(distance <= kLongestStep)) {
     smoother.Restart();
     return;
@@ -161,7 +168,7 @@ void ProcessSolutionFix(const FixRecord& fix, const VelocityRecord& velocity) {
   const Lock lock = LockGlobalData();
   Store().velocity = velocity;
   if (const auto previous = Store().previousSolutionSeconds) {
-    AddToTrip(velocity, SecondsBetween(*previous, fix.time.seconds));
+    AddToTrip(fix, velocity, SecondsBetween(*previous, fix.time.seconds));
   }
   Store().previousSolutionSeconds = fix.time.seconds;
   ProcessNewFix(fix);
@@ -178,6 +185,7 @@ void StoreManualFix(FixRecord fix) {
   StoreCurrentFix(fix);
   Store().trip.odometer = 0;
   Store().trip.tripOdometer = 0;
+  Store().previousSolutionSeconds.reset();
   InvalidateVelocity();
 }
 
@@ -195,6 +203,7 @@ void StartSimulatedTrip() {
 void EndSimulatedTrip() {
   const Lock lock = LockGlobalData();
   Store().trip = std::exchange(Store().realTrip, std::nullopt).value_or(Store().trip);
+  Store().previousSolutionSeconds.reset();
 }
 
 void ResetTripOdometer() {

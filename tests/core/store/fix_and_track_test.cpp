@@ -49,7 +49,8 @@ TEST_F(FixStoreTest, TheSpeedIsSmoothedUntilThereIsAGap) {
   for (int second = 0; second <= 6; ++second) SolveAt(second, 3);
   SolveAt(7, 12);
   EXPECT_FLOAT_EQ(GetTripStatistics().maxSpeed, 6);
-  SolveAt(19, 12);
+  SolveAt(19, 2);
+  SolveAt(20, 12);
   EXPECT_FLOAT_EQ(GetTripStatistics().maxSpeed, 12);
 }
 
