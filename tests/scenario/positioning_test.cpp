@@ -187,6 +187,26 @@ TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPositionAndNoSate
   EXPECT_TRUE(GetReceiverStatusRecord().gps.empty());
 }
 
+TEST(TwoSatellites, LeaveTheLastPositionAloneAndSpoilNoneThatFollows) {
+  for (const ReceiverMode mode : {ReceiverMode::Navigation, ReceiverMode::RealTime}) {
+    SCOPED_TRACE(static_cast<int>(mode));
+    sky::Station rover = Walking();
+    for (int prn = 1; prn <= 32; ++prn) {
+      if (prn != 2 && prn != 5) rover.faults.outages.push_back({.prn = prn, .from = 100s, .until = 240s});
+    }
+    Field field;
+    field.PlugInReceiver(rover, BaseStation());
+    field.StartIn(mode);
+    field.RunFor(90s);
+    ASSERT_TRUE(HasPosition());
+    const Ecef last = GetCurrentFix()->ecef;
+    field.RunFor(100s);
+    EXPECT_LT(Apart(GetCurrentFix()->ecef, last), 30);
+    ASSERT_TRUE(field.RunUntil(HasPosition));
+    EXPECT_LT(field.FixError(), 5);
+  }
+}
+
 TEST_F(InTheField, PostProcessingModeRecordsAFileThatRtklibSolves) {
   PlugInReceiver(Walking());
   StartIn(ReceiverMode::PostProcessing);

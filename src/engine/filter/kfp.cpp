@@ -12,6 +12,7 @@ namespace plotvista::engine {
 namespace {
 
 constexpr std::size_t kMinSatellitesToStart = 4;
+constexpr double kLongestGuess = 10;  // Seconds
 
 }  // namespace
 
@@ -65,6 +66,7 @@ void Kfp::SetAdaptive(int model) {
 
 void Kfp::KfpEpoch(const RoverRawEpoch& epoch) {
   const KfpSvTable previous = std::exchange(table_, {});
+  EndLongGuess(epoch);
   if (!core_.HasPosition()) InitFromEpoch(epoch);
   core_.BeginEpoch();
   if (core_.Project(ToWeekMs(epoch.time.seconds), dynamics_[model_]) == KfpStatus::Done) {
@@ -82,6 +84,13 @@ void Kfp::KfpEpoch(const RoverRawEpoch& epoch) {
   } else {
     log_.Print("KFP: Pos not valid...\n");
   }
+}
+
+/// Two satellites keep the filter going, but within two minutes it drifts off by more than a hundred metres.
+void Kfp::EndLongGuess(const RoverRawEpoch& epoch) {
+  const bool isGuess = epoch.satellites.size() < kMinSatellitesToStart && !IsNearEarth(epoch.position);
+  if (!isGuess) lastMeasured_ = epoch.time;
+  if (epoch.time - lastMeasured_ > kLongestGuess) core_.ResetFilter();
 }
 
 void Kfp::InitFromEpoch(const RoverRawEpoch& epoch) {

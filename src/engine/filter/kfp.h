@@ -51,6 +51,7 @@ class Kfp {
  private:
   void SetAdaptive(int model);
   void KfpEpoch(const RoverRawEpoch& epoch);
+  void EndLongGuess(const RoverRawEpoch& epoch);
   void InitFromEpoch(const RoverRawEpoch& epoch);
   void ModelSatellites(const RoverRawEpoch& epoch, const KfpSvTable& previous);
   void KfpSelectCorrections();
@@ -74,6 +75,7 @@ class Kfp {
   KfpCore core_;
   KfpCarrierTracks tracks_;
   KfpSvTable table_;
+  GpsTime lastMeasured_;  ///< The last epoch with satellites enough for a position, or with the receiver's own.
   RoverRawEpoch taken_;
 };
 
