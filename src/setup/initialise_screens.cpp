@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "base/measures.h"
 #include "core/geodesy/ellipsoid.h"
 #include "core/store/fix_store.h"
 #include "core/values/date_time.h"
@@ -70,7 +71,12 @@ PositionInitScreen::PositionInitScreen(GeodeticPosition start) : FormScreen(Text
   AddEntry<WeekTime>(TextId::Date,
                      {shownTime, [this](WeekTime day) { clockChange_ += StartOfDay(day) - StartOfDay(ShownTime()); }},
                      {BuildDateEntry, ParseDateEntry, TextId::InvalidDate});
-  AddEntry<WeekTime>(TextId::Time, {shownTime, [this](WeekTime time) { clockChange_ += time - ShownTime(); }},
+  const auto takeTime = [this](WeekTime time) {
+    // The clock may be right to the second when it shows the minute that was typed.
+    const double change = time - ShownTime();
+    if (change > 0 || change <= -kSecondsPerMinute) clockChange_ += change;
+  };
+  AddEntry<WeekTime>(TextId::Time, {shownTime, takeTime},
                      {BuildTimeEntry,
                       [this](std::string_view text) {
                         const std::optional<int> seconds = ParseTimeEntry(text);

@@ -128,13 +128,16 @@ TEST_F(SetupTest, ASouthernUtmPositionAndTheClockCanBeTypedIn) {
   screen.ExpectTidy("setup-position-entry");
   screen.Type("55");  // One zone further west
   screen.Press(Key::Enter, 2);
+  const WeekTime before = GetGpsTime();
   Enter("Date", {"24"});
+  Enter("Time", {"11:59"});  // As it is shown
   screen.ExpectTidy("setup-initialise");
   screen.Choose("OK");
 
   ASSERT_TRUE(GetCurrentFix());
   EXPECT_NEAR(ToDegrees(GetCurrentFix()->position.latitude), -33.87, 1e-6);
   EXPECT_EQ(FormatGpsDateTime(GetGpsTime()).Date(), "24 DEC 26");
+  EXPECT_NEAR(GetGpsTime() - before, -2 * kSecondsPerDay, 1) << "the seconds may have been right";
   EXPECT_NEAR(UtcToGps(GetSystemTimeAsGps()) - GetGpsTime(), 0, 1);
 }
 
