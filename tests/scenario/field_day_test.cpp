@@ -321,5 +321,37 @@ TEST(RecordedDay, RealMeasurementsGiveFixedSolutionsInTheWholeProgram) {
   EXPECT_LT(fixed.Worst(), kFixedTolerance);
 }
 
+TEST(RecordedDay, APointSurveyedWithRealSbasMessagesIsStoredAsSuch) {
+  REQUIRE_FIELD_DATA();
+  const std::string set = "sbas";
+  Result<sky::Recording> recording = sky::ReadRecording(FieldSetFile(set, "rover.obs"), FieldSetFile(set, "nav.rnx"),
+                                                        FieldSetFile(set, "messages.sbs"));
+  ASSERT_TRUE(recording);
+  const sky::Ecef truth = ReadTruth(set).begin()->second;
+
+  Unit unit;
+  unit.WithStoredData([] {
+    WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+    WriteSettings(setting::SurveyKind, SurveyKind::LoggingPoint);
+    WriteSettings(setting::TimeOnSite, 5);
+  });
+  unit.PlugInReceiver(std::move(*recording), {});
+  unit.StartAtPage();
+  ASSERT_TRUE(unit.RunUntil([] { return GetCurrentFix().value_or(FixRecord()).sbas; }, 200s));
+  unit.AcknowledgeAlarms();
+  unit.Screen().Press(Key::Survey);
+  unit.Choose({"Start"});
+  unit.Screen().Press(Key::Survey);
+  ASSERT_TRUE(unit.WaitForText("0001 SBAS", 10s)) << testing::PrintToString(unit.Screen().Texts());
+  const std::string file = TheVectorFile().FileName().value();
+  unit.Screen().Press(Key::Escape);
+  unit.AnswerYes();
+
+  const OfficeVector point = ReadVectorFileInTheOffice(unit.PathOf(file)).points.at(0);
+  EXPECT_EQ(point.type, 1);
+  EXPECT_THAT(point.baseline, testing::Each(0));
+  EXPECT_LT(sky::Length(sky::Ecef{point.mark[0], point.mark[1], point.mark[2]} - truth), 8);
+}
+
 }  // namespace
 }  // namespace plotvista::test

@@ -22,6 +22,7 @@ class FeedWithBaseLink final : public standin::Feed {
 
   std::optional<sky::Instant> NextTime() const override { return sky_->NextTime(); }
   const sky::Navigation& Broadcast() const override { return sky_->Broadcast(); }
+  std::span<const sky::SbasMessage> SbasMessages() const override { return sky_->SbasMessages(); }
 
   Step Take() override {
     Send(recorded_.TakeUntil(*sky_->NextTime()));
