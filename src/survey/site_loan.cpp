@@ -3,16 +3,12 @@
 #include <tuple>
 #include <utility>
 
-#include "base/text.h"
 #include "core/store/memory_file.h"
-#include "platform/registry.h"
-#include "surveydata/control_points.h"
+#include "surveydata/present_site.h"
 #include "surveydata/site_id.h"
 
 namespace plotvista {
 namespace {
-
-constexpr std::string_view kNextSite = "Next";
 
 /// With which a survey goes on after `site`.
 SurveySite NextSite(const SurveySite& site) {
@@ -20,50 +16,31 @@ SurveySite NextSite(const SurveySite& site) {
   return TheSurveyState().siteAfterControlPoint.value_or(successor);
 }
 
-/// For a restart while the settings have a site that is in use.
-void KeepNextSite(const SurveySite& next) {
-  std::ignore = Registry::Instance().Write(kSurveySitesKey, kNextSite, next.id + ' ' + next.description);
-}
-
 void GiveSettingsTheSiteOf(SiteUser user) {
   const SurveySite present = PresentSite();
   ChangeSite(std::exchange(TheSurveyState().otherSite, present)
                  .value_or(user == SiteUser::Survey ? NextSite({present.id}) : present));
   WriteSettings(setting::SiteUser, user);
+  if (user == SiteUser::BaseStation) KeepSite(kNextSite, present);
 }
 
 }  // namespace
 
-SurveySite PresentSite() {
-  return {ReadSettings(setting::PointName), ReadSettings(setting::SiteDescription), TheSurveyState().newSiteEntered};
-}
-
-void ChangeSite(const SurveySite& site) {
-  WriteSettings(setting::PointName, site.id);
-  WriteSettings(setting::SiteDescription, site.description);
-  TheSurveyState().newSiteEntered = site.isNew;
-}
-
-void LeaveControlPoint() {
-  if (const auto next = std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt)) ChangeSite(*next);
-}
-
 void OccupyStaticSite() {
-  KeepNextSite(NextSite(PresentSite()));
+  KeepSite(kNextSite, NextSite(PresentSite()));
   WriteSettings(setting::SiteUser, SiteUser::StaticSurvey);
   std::ignore = SaveMemoryFile();
 }
 
 void RestoreSurveySite() {
   const SiteUser user = ReadSettings(setting::SiteUser);
-  if (user == SiteUser::StaticSurvey) WriteSettings(setting::SiteUser, SiteUser::Survey);
-  const std::string kept = ReadRegistryString(kSurveySitesKey, kNextSite, "");
-  if (user == SiteUser::Survey || kept.size() < kSiteIdLength) return;
-  const SurveySite next{kept.substr(0, kSiteIdLength), std::string(Trim(kept.substr(kSiteIdLength)))};
+  TheSurveyState().siteAfterControlPoint = ReadKeptSite(kSiteAfterControlPoint);
   if (user == SiteUser::BaseStation) {
-    TheSurveyState().otherSite = next;
-  } else {
-    ChangeSite(next);
+    TheSurveyState().otherSite = ReadKeptSite(kNextSite);
+  } else if (user == SiteUser::StaticSurvey) {
+    WriteSettings(setting::SiteUser, SiteUser::Survey);
+    LeaveControlPoint();
+    if (const auto next = ReadKeptSite(kNextSite)) ChangeSite(*next);
   }
 }
 
@@ -78,8 +55,9 @@ void SiteLoan::Keep() {
   if (other->id == ReadSettings(setting::PointName)) {
     *other = NextSite(*other);
     TheSurveyState().siteAfterControlPoint.reset();
+    KeepSite(kSiteAfterControlPoint, {});
   }
-  KeepNextSite(*other);
+  KeepSite(kNextSite, *other);
 }
 
 void SiteLoan::End() {

@@ -1,16 +1,8 @@
 #pragma once
 
 #include "core/store/settings.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
-
-/// The site of the settings, which have only one.
-SurveySite PresentSite();
-void ChangeSite(const SurveySite& site);
-
-/// From a control point back to the survey's own next site, if the present one was taken from the control points.
-void LeaveControlPoint();
 
 /// For a static survey, which takes hours: should the battery be flat before its end, the site is done all the same.
 void OccupyStaticSite();

@@ -5,8 +5,8 @@
 #include "base/text.h"
 #include "core/values/units.h"
 #include "shell/save_stores.h"
-#include "survey/site_loan.h"
 #include "surveydata/antenna.h"
+#include "surveydata/present_site.h"
 #include "surveydata/site_descriptions.h"
 #include "surveydata/site_id.h"
 
@@ -108,9 +108,7 @@ void AddSiteRows(FormScreen& form, std::function<void(const ControlPointRecord&)
 }
 
 void TakeSiteFrom(const ControlPointRecord& point) {
-  std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
-  if (!next && ReadSettings(setting::SiteUser) == SiteUser::Survey) next = PresentSite();
-  ChangeSite({point.id.c_str(), point.description.c_str()});
+  GoToControlPoint(point);
   SaveStoresOrWarn();
 }
 
@@ -127,8 +125,8 @@ void AddAntennaRows(FormScreen& form) {
 }
 
 void AddRecordingRows(FormScreen& form) {
-  form.AddChoice(TextId::RecordingInterval, Bind(setting::RawDataInterval), Seconds({1, 2, 5, 10, 15, 20, 30}));
-  const auto takeId = [](const std::string& id) { WriteSettings(setting::ReceiverId, ToUpper(id)); };
+  form.AddChoice(TextId::RecordingInterval, BindSaved(setting::RawDataInterval), Seconds({1, 2, 5, 10, 15, 20, 30}));
+  const auto takeId = [](const std::string& id) { BindSaved(setting::ReceiverId).set(ToUpper(id)); };
   form.AddText(TextId::ReceiverId, {Bind(setting::ReceiverId).get, takeId}, kReceiverIdLength, RefuseId);
 }
 

@@ -12,6 +12,7 @@
 #include "survey/control_point_screens.h"
 #include "survey/data_collection.h"
 #include "survey/site_loan.h"
+#include "surveydata/present_site.h"
 #include "surveydata/site_id.h"
 
 namespace plotvista {

@@ -248,6 +248,18 @@ TEST_F(BaseStationTest, SharesNoSiteWithASurvey) {
   Begin();
   Screen().Press(Key::Survey);
   Screen().ExpectTexts({"0003"});
+
+  Enter("Site ID", {"C1"});
+  Screen().Press(Key::Escape);
+  Exit();
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Recording interval", "5 sec"});
+  Screen().Press(Key::Escape);
+  Kill();
+  Begin();
+  Screen().Press(Key::Survey);
+  Screen().ExpectTexts({"C100", "5 sec"});
 }
 
 TEST_F(BaseStationTest, ASurveyGoesOnWithItsOwnSitesAfterACheckOnAControlPoint) {
@@ -255,30 +267,42 @@ TEST_F(BaseStationTest, ASurveyGoesOnWithItsOwnSitesAfterACheckOnAControlPoint) 
     WriteSettings(setting::TimeOnSite, 2);
     EXPECT_TRUE(StoreControlPoint({"0003", "An earlier base", GeodeticPosition{At(60, 40), 55}}));
   });
-  Begin();
-  Screen().Press(Key::Survey);
-  Choose({"Start"});
+  const auto goToPillar = [this] {
+    Enter("Site ID", {"PIL1"});
+    Screen().Press({Key::Enter, Key::Escape});
+  };
   const auto logPoint = [this] {
     Screen().Press(Key::Survey);
     StandAt({At(0, 0), kHeight}, 4s);
   };
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
   logPoint();
   Choose({"Survey Settings"});
-  Enter("Site ID", {"PIL1"});
-  Screen().Press({Key::Enter, Key::Escape});
+  goToPillar();
   for (int point = 0; point < 3; ++point) logPoint();
-  Screen().Press(Key::Escape);
-  AnswerYes();
+  AcknowledgeAlarms();
+  Choose({"Survey Settings"});
+  goToPillar();
+  Kill();
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  for (int point = 0; point < 2; ++point) logPoint();
   Exit();
 
-  std::vector<std::string> points;
+  std::set<std::filesystem::path> files;
   for (const auto& file : std::filesystem::directory_iterator(PathOf(""))) {
-    if (!file.path().filename().string().starts_with("O1234")) continue;
-    for (const OfficeVector& point : ReadVectorFileInTheOffice(file.path()).points) {
+    if (file.path().filename().string().starts_with("O1234")) files.insert(file.path());
+  }
+  std::vector<std::string> points;
+  for (const auto& file : files) {
+    for (const OfficeVector& point : ReadVectorFileInTheOffice(file, Ending::PerhapsCut).points) {
       points.push_back(point.siteId + ' ' + point.description);
     }
   }
-  EXPECT_THAT(points, testing::ElementsAre("0001 ", "PIL1 Pillar", "0002 ", "0004 "));
+  EXPECT_THAT(points, testing::ElementsAre("0001 ", "PIL1 Pillar", "0002 ", "0004 ", "PIL1 Pillar", "0005 "));
 }
 
 TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {

@@ -9,8 +9,8 @@
 #include "core/store/storage_volume.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/recording/vector_records.h"
+#include "surveydata/present_site.h"
 #include "surveydata/site_id.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -91,8 +91,9 @@ void SkipStoredSites() {
   if (vectors) SkipSites(ReadVectorSites(*vectors));
   // In real time the sites are those of the vector file, which bears the same name.
   if (rawData && (!vectors || vectors->name.substr(1) != rawData->name.substr(1))) SkipSites(ReadRawSites(*rawData));
-  // The next files are going to hide these.
-  if (ReadSettings(setting::PointName) != saved) std::ignore = SaveMemoryFile();
+  if (ReadSettings(setting::PointName) == saved) return;
+  LeaveControlPoint();
+  std::ignore = SaveMemoryFile();  // The next files are going to hide these.
 }
 
 }  // namespace plotvista

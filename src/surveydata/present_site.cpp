@@ -1,0 +1,49 @@
+#include "surveydata/present_site.h"
+
+#include <tuple>
+#include <utility>
+
+#include "base/text.h"
+#include "core/store/settings.h"
+#include "platform/registry.h"
+#include "surveydata/site_id.h"
+
+namespace plotvista {
+
+SurveySite PresentSite() {
+  return {ReadSettings(setting::PointName), ReadSettings(setting::SiteDescription), TheSurveyState().newSiteEntered};
+}
+
+void ChangeSite(const SurveySite& site) {
+  WriteSettings(setting::PointName, site.id);
+  WriteSettings(setting::SiteDescription, site.description);
+  TheSurveyState().newSiteEntered = site.isNew;
+}
+
+void GoToControlPoint(const ControlPointRecord& point) {
+  std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
+  if (!next && ReadSettings(setting::SiteUser) == SiteUser::Survey) {
+    next = PresentSite();
+    KeepSite(kSiteAfterControlPoint, *next);
+  }
+  ChangeSite({point.id.c_str(), point.description.c_str()});
+}
+
+void LeaveControlPoint() {
+  const auto next = std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt);
+  if (!next) return;
+  ChangeSite(*next);
+  KeepSite(kSiteAfterControlPoint, {});
+}
+
+void KeepSite(std::string_view name, const SurveySite& site) {
+  std::ignore = Registry::Instance().Write(kSurveySitesKey, name, site.id + ' ' + site.description);
+}
+
+std::optional<SurveySite> ReadKeptSite(std::string_view name) {
+  const std::string kept = ReadRegistryString(kSurveySitesKey, name, "");
+  if (kept.size() < kSiteIdLength) return std::nullopt;
+  return SurveySite{kept.substr(0, kSiteIdLength), std::string(Trim(kept.substr(kSiteIdLength)))};
+}
+
+}  // namespace plotvista

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "surveydata/control_points.h"
+#include "surveydata/survey_state.h"
+
+namespace plotvista {
+
+/// The site of the settings, which have only one.
+SurveySite PresentSite();
+void ChangeSite(const SurveySite& site);
+
+/// The survey's own next site is put by until it leaves the control point.
+void GoToControlPoint(const ControlPointRecord& point);
+/// Nothing happens on a site that was not taken from the control points.
+void LeaveControlPoint();
+
+// The registry keeps other sites than the present one over a restart.
+inline constexpr std::string_view kNextSite = "Next";
+inline constexpr std::string_view kSiteAfterControlPoint = "AfterControlPoint";
+void KeepSite(std::string_view name, const SurveySite& site);
+std::optional<SurveySite> ReadKeptSite(std::string_view name);
+
+}  // namespace plotvista
