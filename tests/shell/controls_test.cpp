@@ -130,6 +130,7 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {longitude, "+9.5", "  9.50000\fE"},
       {latitude, "33 5 2 5", ""},
       {latitude, "33'5", ""},
+      {minutes, "433.9", ""},
       {latitude, "3352.5", ""},
       {minutes, "33.5", ""},
       {minutes, "3352.5", "33\f52.50N"},

@@ -288,6 +288,8 @@ bool MaskedText::TakeBesideDigits(char character) {
   const bool isLeadingBlank = character == ' ' && now_.typedCharacters == 0 && now_.cursor == beforeTyping_.cursor;
   if (now_.inPlace || isLeadingBlank) return false;
   if (IsSeparator(digits.End(), character) && digits.End() < units_.back().start) {
+    // In "954.5" a zero of the degrees may have been left out: they are not 95.
+    if (now_.typedCharacters != 0 && now_.unfinished) return false;
     if (now_.typedCharacters == 0 && !digits.areDecimals) {
       // In "4912.5" the minutes have a fraction, for which the seconds are no place. "49'12" names no minutes.
       if (!(isPoint && now_.markTyped) && IsDigitPosition(digits.start - 2)) return false;
