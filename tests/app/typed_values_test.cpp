@@ -312,7 +312,7 @@ TEST_F(TypedValues, ADistanceThatIsTypedAsItIsShownIsNoLongerTheFinerOne) {
   for (const std::string_view typed : {"0.05", "1234.56", "1.23"}) {  // Metres below a kilometre
     Screen().Press(Key::Enter);
     Screen().Type(typed);
-    Screen().Press({Key::Enter, Key::Up});
+    Screen().Press({Key::Left, Key::Enter, Key::Up});
   }
   Screen().TapText("Save");
   Screen().TapText("Save");

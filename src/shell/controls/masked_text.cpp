@@ -149,6 +149,7 @@ void MaskedText::Cycle(int direction) {
 void MaskedText::EditByHand() {
   const Unit unit = Cursor();
   const bool onSign = unit.mask == kToggle && IsSignOrBlank(now_.text[unit.start]);
+  hasTyped_ = HasTyped();
   typed_.clear();
   now_ = {.text = now_.text, .cursor = now_.cursor, .signChosen = onSign, .inPlace = now_.inPlace || !onSign};
 }

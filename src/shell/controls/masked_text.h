@@ -41,7 +41,7 @@ class MaskedText {
   /// Takes back the character typed last; without one the cursor moves back. On the first unit nothing happens, and a
   /// number typed next still replaces the old one.
   void Erase();
-  bool HasTyped() const { return !typed_.empty(); }
+  bool HasTyped() const { return hasTyped_ || !typed_.empty(); }
   /// False while the text is not what has been typed, because some of that did not fit.
   bool IsAsTyped() const { return now_.fits && !now_.unfinished; }
 
@@ -102,7 +102,8 @@ class MaskedText {
   bool mayBeNegative_;
   State now_;
   State beforeTyping_;
-  std::string typed_;  ///< Since then
+  std::string typed_;      ///< Since then
+  bool hasTyped_ = false;  ///< Before then
 };
 
 }  // namespace plotvista
