@@ -81,6 +81,16 @@ TEST_F(JobScreensTest, WhatIsOnlyConfirmedKeepsItsValue) {
   const PointOffsetRecord offset = Job().logger.GetCurrentOffsetRecord().point;
   EXPECT_EQ(offset.horizontal, horizontal) << "shown as 10 metres";
   EXPECT_EQ(offset.vertical, -1.5);
+
+  Menu("Offset");
+  FillIn({"", "400"});
+  Button("OK");
+  WriteSettings(setting::DistanceUnit, DistanceUnit::MilesFeet);
+  Menu("Offset");
+  Screen().ExpectTexts({"1312.336"});
+  Screen().ExpectTidy("jobs-long-offset");
+  Button("OK");
+  EXPECT_EQ(Job().logger.GetCurrentOffsetRecord().point.horizontal, 400);
 }
 
 TEST_F(JobScreensTest, AGridHasTheTypedSpacingAlsoWhenTheFormShowsTheSame) {
