@@ -89,10 +89,13 @@ void RawDataSource::CountEvents(RoverSatMeasurement& satellite) {
   satellite.warnCount = counts.warnings;
 }
 
-/// An epoch without a position keeps the dynamics that its slot had.
+/// A rover that stood may have walked off while no epoch tells its motion.
 void RawDataSource::EstimateDynamics(RoverRecord& record) {
   const RoverRawEpoch& epoch = record.epoch;
-  if (std::ssize(epoch.satellites) < kFewestForPosition || !IsNearEarth(epoch.position)) return;
+  if (std::ssize(epoch.satellites) < kFewestForPosition || !IsNearEarth(epoch.position)) {
+    record.dynamics = std::max(dynamics_.Model(), DynamicsEstimator::kInitialModel);
+    return;
+  }
   if (const std::optional<Vector3> moved = dynamics_.Update(epoch)) {
     log_.Print("RovDyn: %u %.4f %.4f %.4f\n", ToWeekMs(epoch.time.seconds), moved->x, moved->y, moved->z);
   } else {

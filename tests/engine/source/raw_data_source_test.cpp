@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <ranges>
 #include <thread>
 
 #include "tests/support/engine_source/fed_source.h"
@@ -221,6 +222,25 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   }
   EXPECT_EQ(models, std::string(5, '1') + std::string(14, '2') + std::string(6, '1') + std::string(14, '4') + "111");
   EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 5\n"));
+}
+
+TEST(DynamicsEstimator, ExpectsAWalkFromStandingWhileThereAreTooFewSatellites) {
+  sky::Station rover{.track = sky::StandAt(kPlace), .noise = sky::kNoNoise};
+  const sky::SimulatedSky sky;
+  for (const sky::Observation& seen : sky.Observe(rover, sky.start).observations | std::views::drop(3)) {
+    rover.faults.outages.push_back({.prn = seen.prn, .from = 30s});
+  }
+  const sky::Recording recording = sky.Record(rover, 45);
+
+  test::FedSource fed;
+  std::string models;
+  for (const sky::Epoch& recorded : recording.epochs) {
+    fed.Feed(recorded, recording);
+    const std::optional<RoverRawEpoch> epoch = fed.Take();
+    if (recorded.time < sky.start + 25s) continue;
+    models += std::to_string(static_cast<int>(fed.source->GetDynamicsIndex(epoch.value().time)));
+  }
+  EXPECT_EQ(models, std::string(5, '1') + std::string(15, '2'));
 }
 
 TEST(DynamicsEstimator, TellsSlowMotionFromNoiseAtAnyRate) {
