@@ -187,25 +187,45 @@ TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPositionAndNoSate
   EXPECT_TRUE(GetReceiverStatusRecord().gps.empty());
 }
 
-TEST(TwoSatellites, LeaveTheLastPositionAloneAndSpoilNoneThatFollows) {
-  for (const ReceiverMode mode : {ReceiverMode::Navigation, ReceiverMode::RealTime}) {
-    SCOPED_TRACE(static_cast<int>(mode));
-    sky::Station rover = Walking();
-    for (int prn = 1; prn <= 32; ++prn) {
-      if (prn != 2 && prn != 5) rover.faults.outages.push_back({.prn = prn, .from = 100s, .until = 240s});
+struct FewSatellites {
+  const char* name;
+  ReceiverMode mode;
+  bool othersAreWeak;  ///< Too weak for the engine, while the receiver still has a position by them.
+};
+
+struct TwoSatellites : testing::TestWithParam<FewSatellites> {};
+
+TEST_P(TwoSatellites, LeaveTheLastPositionAloneAndSpoilNoneThatFollows) {
+  const auto& [name, mode, othersAreWeak] = GetParam();
+  sky::Station rover = Walking();
+  for (int prn = 1; prn <= 32; ++prn) {
+    const sky::Span span{.prn = prn, .from = 100s, .until = 240s};
+    if (prn == 2 || prn == 5) continue;
+    if (othersAreWeak) {
+      rover.faults.weakSignals.push_back({span, 20});
+    } else {
+      rover.faults.outages.push_back(span);
     }
-    Field field;
-    field.PlugInReceiver(rover, BaseStation());
-    field.StartIn(mode);
-    field.RunFor(90s);
-    ASSERT_TRUE(HasPosition());
-    const Ecef last = GetCurrentFix()->ecef;
-    field.RunFor(100s);
-    EXPECT_LT(Apart(GetCurrentFix()->ecef, last), 30);
-    ASSERT_TRUE(field.RunUntil(HasPosition));
-    EXPECT_LT(field.FixError(), 5);
   }
+  Field field;
+  field.PlugInReceiver(rover, BaseStation());
+  field.StartIn(mode);
+  field.RunFor(90s);
+  ASSERT_TRUE(HasPosition());
+  const Ecef last = GetCurrentFix()->ecef;
+  field.RunFor(100s);
+  EXPECT_FALSE(HasPosition());
+  EXPECT_LT(Apart(GetCurrentFix()->ecef, last), 30);
+  ASSERT_TRUE(field.RunUntil(HasPosition));
+  EXPECT_LT(field.FixError(), 5);
 }
+
+INSTANTIATE_TEST_SUITE_P(, TwoSatellites,
+                         testing::Values(FewSatellites{"Navigation", ReceiverMode::Navigation, false},
+                                         FewSatellites{"RealTime", ReceiverMode::RealTime, false},
+                                         FewSatellites{"NavigationAmongWeakOnes", ReceiverMode::Navigation, true},
+                                         FewSatellites{"RealTimeAmongWeakOnes", ReceiverMode::RealTime, true}),
+                         [](const auto& test) { return test.param.name; });
 
 TEST_F(InTheField, PostProcessingModeRecordsAFileThatRtklibSolves) {
   PlugInReceiver(Walking());

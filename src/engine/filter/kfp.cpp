@@ -11,7 +11,7 @@
 namespace plotvista::engine {
 namespace {
 
-constexpr std::size_t kMinSatellitesToStart = 4;
+constexpr int kMinSatellites = 4;
 constexpr double kLongestGuess = 10;  // Seconds
 
 }  // namespace
@@ -88,14 +88,13 @@ void Kfp::KfpEpoch(const RoverRawEpoch& epoch) {
 
 /// Two satellites keep the filter going, but within two minutes it drifts off by more than a hundred metres.
 void Kfp::EndLongGuess(const RoverRawEpoch& epoch) {
-  const bool isGuess = epoch.satellites.size() < kMinSatellitesToStart && !IsNearEarth(epoch.position);
-  if (!isGuess) lastMeasured_ = epoch.time;
+  if (CountUsableSatellites(epoch, masks_) >= kMinSatellites) lastMeasured_ = epoch.time;
   if (epoch.time - lastMeasured_ > kLongestGuess) core_.ResetFilter();
 }
 
 void Kfp::InitFromEpoch(const RoverRawEpoch& epoch) {
   const Vector3& start = epoch.position;
-  if (epoch.satellites.size() < kMinSatellitesToStart || !IsNearEarth(start)) return;
+  if (CountUsableSatellites(epoch, masks_) < kMinSatellites || !IsNearEarth(start)) return;
   constexpr double kSigma = KfpCore::kInitialSigma;
   log_.Print("INIT: %g %g %g\n", start.x, start.y, start.z);
   log_.Print("KFP: Init with: %.4f %.4f %.4f %.4f RMS:  %.8f %.8f %.8f %.8f\n", start.x, start.y, start.z, 0.0, kSigma,

@@ -75,7 +75,7 @@ class Kfp {
   KfpCore core_;
   KfpCarrierTracks tracks_;
   KfpSvTable table_;
-  GpsTime lastMeasured_;  ///< The last epoch with satellites enough for a position, or with the receiver's own.
+  GpsTime lastMeasured_;  ///< The last epoch with satellites enough for a position.
   RoverRawEpoch taken_;
 };
 

@@ -1,5 +1,7 @@
 #include "engine/filter/models/satellite_models.h"
 
+#include <algorithm>
+
 namespace plotvista::engine {
 namespace {
 
@@ -12,6 +14,11 @@ bool IsUsable(const RoverSatMeasurement& satellite, const KfpMasks& masks) {
 double Growth(double before, double now) { return before != 0 && now != 0 ? now - before : 0; }
 
 }  // namespace
+
+int CountUsableSatellites(const RoverRawEpoch& epoch, const KfpMasks& masks) {
+  return static_cast<int>(std::ranges::count_if(
+      epoch.satellites, [&](const RoverSatMeasurement& satellite) { return IsUsable(satellite, masks); }));
+}
 
 ReceiverSky::ReceiverSky(const AtmosphereModels& models, const Vector3& receiver, double secondsOfWeek)
     : models_(models), secondsOfWeek_(secondsOfWeek) {

@@ -37,7 +37,10 @@ struct KfpMasks {
   int kfpSnrMask = 26;       ///< dB-Hz
 };
 
-/// The table of the epoch's GPS satellites that pass the masks and have a code and an orbit, corrected by the models.
+/// The epoch's GPS satellites that pass the masks and have a code and an orbit.
+int CountUsableSatellites(const RoverRawEpoch& epoch, const KfpMasks& masks);
+
+/// The table of the usable satellites, corrected by the models.
 KfpSvTable KfpSatelliteModels(const RoverRawEpoch& epoch, const Vector3& receiver, const KfpMasks& masks,
                               const AtmosphereModels& models);
 
