@@ -49,14 +49,16 @@ struct Decoder : testing::Test, test::TestLink {
 
   void ReceiveTime(WeekTime gps) { Receive(ZdaMessage{GpsTimeToCalendar(gps - 18)}); }
 
-  void ReceiveEpoch(int second, std::vector<std::uint8_t> satellites = {1, 2, 3, 4}, PosMessage pos = kStanding) {
+  void ReceiveEpoch(int second, std::vector<std::uint8_t> satellites = {1, 2, 3, 4}, PosMessage pos = kStanding,
+                    PbnMessage pbn = Pbn(0)) {
     Receive(pos);
     std::uint8_t channel = 0;
     for (const std::uint8_t satellite : satellites) {
       ++channel;
       Receive(Mca(satellites.size() - channel, satellite, channel));
     }
-    Receive(Pbn(second));
+    pbn.millisecondsOfWeek = 1000 * second;
+    Receive(pbn);
   }
 
   ScriptedSource source;
@@ -156,6 +158,18 @@ TEST_F(Decoder, NoPositionNeitherInventsAFixNorTouchesASimulatedOne) {
   EXPECT_FALSE(HasStatus(Status::PositionAvailable));
   EXPECT_EQ(GetCurrentFix()->time, kStartTime + 3);
   EXPECT_EQ(GetCurrentFix()->position, test::Degrees(48, 11));
+}
+
+TEST_F(Decoder, WithFourSatellitesNoPositionOfTheReceiverLeavesANewOneOfTheEngine) {
+  ReceiveTime(kStartTime);
+  const auto keepsPositionAt = [this](int second, std::vector<std::uint8_t> satellites) {
+    test::DeliverFix(test::Degrees(48, 11));
+    ReceiveEpoch(kStartTime.seconds + second, std::move(satellites), {}, {});
+    return HasStatus(Status::PositionAvailable);
+  };
+  EXPECT_TRUE(keepsPositionAt(1, {1, 2, 3, 4}));
+  EXPECT_FALSE(keepsPositionAt(1, {1, 2, 3}));
+  EXPECT_FALSE(keepsPositionAt(2, {1, 2, 3, 4}));
 }
 
 TEST_F(Decoder, RecordsOnTheIntervalWithAnExternalAntenna) {

@@ -29,6 +29,13 @@ bool HasPosition(const PbnMessage& pbn) {
   return pbn.pdop != 0 || pbn.position != std::array<double, 3>{} || pbn.velocity[0] != 0;
 }
 
+/// The engine is up to an epoch behind.
+bool EngineHasPosition(WeekTime now) {
+  constexpr double kNew = 2;  // Seconds
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  return fix && HasStatus(Status::PositionAvailable) && now - fix->time < kNew;
+}
+
 /// The letters from "A" for the PRNs from 120; beyond those, the receiver's number of the satellite.
 std::uint8_t FileIdentifier(const SnwMessage& snw) {
   const int first = snw.prnIndex < kSatelliteRecordCount ? 'A' : kFirstSbasPrn - kSbasPrnOffset;
@@ -109,12 +116,14 @@ void ReceiverDataDecoder::OnPbn(const ReceiverMessage& message) {
   const std::optional<PbnMessage> pbn = ParseBinaryMessage<PbnMessage>(message.bytes);
   if (!pbn) return;
   const WeekTime time = TimeOfWeekNear(pbn->millisecondsOfWeek / 1000.0, receiverTime_.value_or(GetGpsTime()));
-  if (!HasPosition(*pbn)) ReportNoPosition(time);
+  const bool hasSatellites = builder_.Epoch().measurements.size() >= MeasurementEpoch::kFewestMeasurements;
+  // With satellites enough, the engine tells by itself when it has no position either.
+  if (!HasPosition(*pbn) && !(hasSatellites && EngineHasPosition(time))) ReportNoPosition(time);
   if (!builder_.Finish(*pbn, time.week)) return;
 
   // With too few satellites for an epoch, the channels still tell how the search for them is going.
   PublishChannels(builder_.Satellites().channels);
-  if (builder_.Epoch().measurements.size() >= MeasurementEpoch::kFewestMeasurements) PublishEpoch();
+  if (hasSatellites) PublishEpoch();
 }
 
 void ReceiverDataDecoder::PublishEpoch() {
