@@ -187,6 +187,21 @@ TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPositionAndNoSate
   EXPECT_TRUE(GetReceiverStatusRecord().gps.empty());
 }
 
+TEST_F(InTheField, APoleThatWalkedWithoutCorrectionsIsWhereItStandsWhenTheyComeBack) {
+  sky::Station rover;
+  rover.track = sky::WalkAlong({{kTown, 100}, {sky::Horizon(kTown).Offset({70, 0, 0})}}, 1.4);
+  PlugInReceiver(rover, BaseStation());
+  StartIn(ReceiverMode::RealTime);
+  RunFor(98s);
+  UnplugCorrections();
+  RunFor(70s);
+  PlugInCorrections();
+  for (int second = 0; second < 20; ++second) {
+    RunFor(1s);
+    ASSERT_LT(FixError(), 3) << second;
+  }
+}
+
 struct FewSatellites {
   const char* name;
   ReceiverMode mode;

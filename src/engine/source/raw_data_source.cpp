@@ -40,6 +40,11 @@ DynamicsModel RawDataSource::GetDynamicsIndex(GpsTime time) const {
   return roverQueue_.FirstSlot().dynamics;
 }
 
+DynamicsModel RawDataSource::TakeFastestDynamics() {
+  const auto lock = Lock();
+  return std::exchange(fastestDynamics_, DynamicsModel::Static);
+}
+
 std::optional<RawDataSource::FrontTimes> RawDataSource::Fronts() const {
   if (!HasWork(EpochReader::Main)) return std::nullopt;
   return FrontTimes{roverQueue_.Front()->epoch.time, ResolveWeek(referenceTime_, ToSeconds(baseQueue_.Front()->time))};

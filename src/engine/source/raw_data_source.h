@@ -87,6 +87,8 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   std::optional<IonoUtcBlock> GetIonoUtc() const;
   /// How the rover moved at one of its last ten epochs.
   DynamicsModel GetDynamicsIndex(GpsTime time) const;
+  /// Of all rover epochs since the last call, also those that the RTK loop never got.
+  DynamicsModel TakeFastestDynamics();
 
   // The RTK loop, which holds the main lock for one pass. Nothing is copied or dropped while either queue is empty, and
   // a rover and a base epoch only come together when their times are equal.
@@ -178,6 +180,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   int warmUpCount_ = 1;  ///< 0 once the warm-up is over.
   SvArray<EventCounts> eventCounts_;
   DynamicsEstimator dynamics_;
+  DynamicsModel fastestDynamics_ = DynamicsModel::Static;  ///< Since it was last taken.
 
   std::optional<Vector3> newBasePosition_;
   int baseStationId_ = kNoBaseStation;

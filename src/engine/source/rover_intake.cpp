@@ -75,6 +75,7 @@ const RoverRawEpoch& RawDataSource::PushRover(const RoverRawEpoch& measured, Gps
     ComputeSatellite(satellite, time, ephemerides_);
   }
   EstimateDynamics(record);
+  fastestDynamics_ = std::max(fastestDynamics_, record.dynamics);
   return record.epoch;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/host/rtk_loop/engine_processor.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/host/rtk_loop/network_corrections.h"
@@ -49,7 +50,10 @@ bool EngineProcessor::AcquireEpoch(RtkEpoch& pair) {
   } while (!IsOnPeriod(pair.rover.time, configuration_.dataIn.epochInterval));
 
   Decimate(pair.base, pair.rover.time);
-  if (pair.IsComplete()) AttachNetwork(pair);
+  if (!pair.IsComplete()) return true;
+  // While there were no pairs, the rover may have moved and come to rest again.
+  pair.dynamics = std::max(pair.dynamics, source_.TakeFastestDynamics());
+  AttachNetwork(pair);
   return true;
 }
 
