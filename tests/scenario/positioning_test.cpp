@@ -202,6 +202,20 @@ TEST_F(InTheField, APoleThatWalkedWithoutCorrectionsIsWhereItStandsWhenTheyComeB
   }
 }
 
+TEST_F(InTheField, ThreeSatellitesLeadAWalkOnForSomeSeconds) {
+  sky::Station rover = Walking();
+  for (int prn = 1; prn <= 32; ++prn) {
+    if (prn != 2 && prn != 9 && prn != 15) rover.faults.outages.push_back({.prn = prn, .from = 100s, .until = 109s});
+  }
+  PlugInReceiver(rover, BaseStation());
+  StartIn(ReceiverMode::RealTime);
+  RunFor(100s);
+  for (int second = 0; second < 9; ++second) {
+    RunFor(1s);
+    EXPECT_LT(FixError(), 0.5) << second;
+  }
+}
+
 struct FewSatellites {
   const char* name;
   ReceiverMode mode;

@@ -12,7 +12,8 @@ namespace plotvista::engine {
 namespace {
 
 constexpr double kMaxDistanceFromCommonOffset = 1000;  // m
-constexpr double kSingleOffsetVariance = 1e6;          // m^2
+constexpr double kUnknownOffsetVariance = 1e6;         // m^2
+constexpr std::size_t kFewestForClock = 4;             ///< Fewer share much of the receiver's motion, too.
 constexpr int kMaxRejections = 3;
 
 /// One set on its way into the state. With H the design rows and P the state's covariance, S = H P H' + R.
@@ -128,7 +129,7 @@ CommonOffset EstimateCommonOffset(KfpMeasurementSet& set) {
   BoundedVector<double, kMaxKfpMeasurements> used;
   for (const KfpMeasurement& measurement : set) used.push_back(measurement.innovation);
 
-  CommonOffset offset{.variance = kSingleOffsetVariance};
+  CommonOffset offset{.variance = kUnknownOffsetVariance};
   const auto distance = [&](double value) { return std::abs(value - offset.mean); };
   while (true) {
     offset.mean = std::accumulate(used.begin(), used.end(), 0.0) / static_cast<double>(used.size());
@@ -137,7 +138,7 @@ CommonOffset EstimateCommonOffset(KfpMeasurementSet& set) {
     used.erase(farthest);
   }
 
-  if (used.size() > 1) {
+  if (used.size() > 1 && set.size() >= kFewestForClock) {
     double squares = 0;
     for (const double value : used) squares += Square(distance(value));
     offset.variance = squares / static_cast<double>(used.size() - 1);
