@@ -62,13 +62,13 @@ TEST(KfpGuard, KeepsTheCovarianceTrueWhenCarriersMeetAnUnknownClock) {
 }
 
 TEST(KfpCommonOffset, LeavesFarOutliersOutOfTheMean) {
-  KfpMeasurementSet set = SetOf(4, {0, 0, 0, 3e5});
+  KfpMeasurementSet set = SetOf(5, {0, 0, 0, 3e5});
   set[0].innovation -= 2;
   set[1].innovation += 2;
   set[3].innovation += 5000;
   const CommonOffset offset = EstimateCommonOffset(set);
   EXPECT_DOUBLE_EQ(offset.mean, 3e5);
-  EXPECT_DOUBLE_EQ(offset.variance, 4);
+  EXPECT_DOUBLE_EQ(offset.variance, 8.0 / 3);
   EXPECT_DOUBLE_EQ(set[3].innovation, 5000);
 }
 

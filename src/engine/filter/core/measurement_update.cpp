@@ -13,7 +13,7 @@ namespace {
 
 constexpr double kMaxDistanceFromCommonOffset = 1000;  // m
 constexpr double kUnknownOffsetVariance = 1e6;         // m^2
-constexpr std::size_t kFewestForClock = 4;             ///< Fewer share much of the receiver's motion, too.
+constexpr std::size_t kFewestForClock = 5;             ///< Fewer may share the motion as well.
 constexpr int kMaxRejections = 3;
 
 /// One set on its way into the state. With H the design rows and P the state's covariance, S = H P H' + R.
