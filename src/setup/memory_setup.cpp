@@ -13,6 +13,7 @@
 #include "shell/save_stores.h"
 #include "surveydata/control_points.h"
 #include "surveydata/site_descriptions.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -53,6 +54,7 @@ void ResetSettings() {
   ResetSettingsToFactory();
   for (const auto& [flag, value] : kept) WriteSettings(flag, value);
   WriteSettings(setting::LocalUtcOffset, utcOffset);
+  TheSurveyState().volumesSkipped.clear();  // The point name is the first one again.
 
   // With one detail map at most, a start would only fall back to the one that is open.
   const bool otherMap = CompareFoldedN(detailMap, ReadSettings(setting::DetailMapName), kMapStemLength) != 0 ||

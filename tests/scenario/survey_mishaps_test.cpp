@@ -607,6 +607,22 @@ INSTANTIATE_TEST_SUITE_P(, SiteOnACard,
                                          KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, AResetToDefaultsGivesNoSiteASecondTime) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Stop-and-go");
+  Screen().Press(Key::Survey);
+  RunFor(5s);
+  EndSurvey();
+  OpenFromMenu("Setup");
+  Choose({"Clear Memory", "Reset default"});
+  AnswerYes();
+  Screen().Press(Key::Escape, 2);
+  StartSurvey("Stop-and-go");
+  EXPECT_EQ(Value("Site ID"), "0002");
+}
+
 struct BasesBetweenSurveys : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
   void SurveyTwoSites() {
     StartSurvey(GetParam().kind);
