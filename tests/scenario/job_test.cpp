@@ -61,6 +61,21 @@ TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
   EXPECT_FALSE(unit.IsRunning());
 }
 
+TEST(JobScenario, ANewJobIsOfferedNoNameThatIsTakenOnTheOtherVolume) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.StartAtPage();
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  unit.OpenFromMenu("Setup");
+  unit.Choose({"Storage", "SD Card"});
+  unit.Screen().Press({Key::Enter, Key::Escape});
+  unit.NewJob("Real-time");
+  // Of two jobs with one name, copying the files to the card would leave only one.
+  EXPECT_EQ(JobStore::Instance().Job()->file.name, "JOB2.QPJ");
+}
+
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   static constexpr int kInterval = 7, kPositions = 28;
   constexpr double kExpected = kPositions * 5.0 / kInterval;

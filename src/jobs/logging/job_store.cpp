@@ -143,10 +143,10 @@ std::string JobFileNameOf(std::string_view jobName, std::string_view extension) 
 std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(0, fileName.find('.')); }
 
 std::string NextFreeJobName() {
-  const Folder& folder = VolumeFolder(GetStorageVolume());
   for (int number = 1; number <= kLastJobNumber; ++number) {
     std::string name = Format("JOB%d", number);
-    if (!folder.Find(JobFileNameOf(name))) return name;
+    const std::string fileName = JobFileNameOf(name);
+    if (!VolumeFolder(Volume::Internal).Find(fileName) && !VolumeFolder(Volume::Card).Find(fileName)) return name;
   }
   return {};
 }

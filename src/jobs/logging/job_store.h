@@ -85,7 +85,7 @@ std::string JobFileNameOf(std::string_view jobName, std::string_view extension =
 /// The file name up to its first dot.
 std::string_view BaseNameOf(std::string_view fileName);
 
-/// The first of "JOB1", "JOB2" ... that has no file yet; empty when there is none.
+/// The first of "JOB1", "JOB2" ... that has no file on either volume; empty when there is none.
 std::string NextFreeJobName();
 
 /// When the storage volume has a detail map of the job's name, has the next start open both together.
