@@ -90,7 +90,10 @@ class ControlPointScreen : public FormScreen {
 void OpenOrCreatePoint(const std::string& text) {
   if (const Refusal refusal = RefuseId(text)) return ShowError(*refusal);
   const std::string id = NormalizeSiteId(text);
-  const ControlPointRecord point = GetControlPoint(id).value_or(ControlPointRecord{id.c_str(), "", std::nullopt});
+  const std::optional<ControlPointRecord> known = GetControlPoint(id);
+  // "C1" and "C10" are the same ID.
+  if (known && !AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning)) return;
+  const ControlPointRecord point = known.value_or(ControlPointRecord{id.c_str(), "", std::nullopt});
   if (Succeeded(StoreControlPoint(point))) TheDesktop().Add<ControlPointScreen>(point);
 }
 

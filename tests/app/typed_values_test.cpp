@@ -361,6 +361,14 @@ TEST_F(TypedValues, APositionThatIsTypedAsItIsShownIsNoLongerTheFinerOne) {
   EXPECT_LT(MetresApart(GetControlPoint("PEG1")->mark->latLon, typed), 1e-6);
 }
 
+TEST_F(TypedValues, ANewControlPointDoesNotOpenAnotherUnasked) {
+  ASSERT_TRUE(StoreControlPoint({"C100", "", GeodeticPosition{kHere, 0}}));
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"C10"});
+  Screen().ExpectTexts({"Point C100 already exists. Continue?"});
+}
+
 TEST_F(TypedValues, AnEastingIsTypedWithItsZoneAsMapsPrintIt) {
   const struct {
     CoordinateFormat format;

@@ -75,7 +75,8 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       bearing{"135.50\fT", "nnnsnnss"}, latitude{"45\f30'20.5N", "mnsknsknsnt"}, minutes{"45\f30.20N", "mnsknsnnt"},
       longitude{"151.20000\fW", "hnnsnnnnnst"}, square{"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"},
       easting{"E    -111.319", "snnnnnnnnsnnn", true}, time{"02:40AM", "hnsknu"}, date{"17 DEC 06", "jnsMMMsnn"},
-      gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"};
+      gaussKrueger{"3 500000.000E", "ssnnnnnnsnnns"}, tenMetres{"7166 3910", "nnnnsnnnn"},
+      utm{"32 565563.906E", "nnsnnnnnnsnnns"};
   const struct {
     EntryField entry;
     std::string_view keys;  ///< With "<" for Backspace
@@ -141,6 +142,9 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
       {square, "12345 6789.5", "12345.000 06789.500"},
       {square, "1234567890", ""},
       {square, "12345.67890", ""},
+      {tenMetres, "123 456", ""},
+      {tenMetres, "0123 0456", " 123 0456"},
+      {utm, "4 500000", " 4 500000.000E"},
       {easting, "", "E    -111.319"},
       {easting, "1", "E       1.000"},
       {easting, "-222638.98", "E -222638.980"},

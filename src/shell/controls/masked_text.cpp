@@ -291,6 +291,9 @@ bool MaskedText::TakeBesideDigits(char character) {
   if (IsSeparator(digits.End(), character) && digits.End() < units_.back().start) {
     // In "954.5" a zero of the degrees may have been left out: they are not 95.
     if (now_.typedCharacters != 0 && now_.unfinished) return false;
+    // The digits of a grid reference count from the left: "123 456" is not "0123 0456".
+    const bool isReference = now_.text[digits.End()] == ' ' && DigitsAround(digits.End() + 1).length == digits.length;
+    if (isReference && !digits.areDecimals) return false;
     if (now_.typedCharacters == 0 && !digits.areDecimals) {
       // In "4912.5" the minutes have a fraction, for which the seconds are no place. "49'12" names no minutes.
       if (!(isPoint && now_.markTyped) && IsDigitPosition(digits.start - 2)) return false;
