@@ -96,6 +96,8 @@ Result<void> SurveySession::Begin() {
 
   activity_ = NextActivity();
   site_ = ReadSettings(setting::PointName);
+  // Taken now, as the user may set off for the next one before this point is stored.
+  target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;
   begunAt_ = TheClock().Now();
   solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
@@ -134,7 +136,7 @@ Result<void> SurveySession::LogPoint() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   // A receiver that has fallen silent leaves a solution from before the antenna came here.
   if (!solution.valid || solution.tow == solutionBefore_.tow) return FailureOf(TextId::CannotLogRealTimePosition);
-  if (!TheVectorFile().LogVectorPoint(solution, plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt)) {
+  if (!TheVectorFile().LogVectorPoint(solution, target_)) {
     return FailureOf(TheVectorFile().FileName() ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
   }
   // Only a fixed position is good enough to initialise on, or to set a base over.

@@ -61,6 +61,7 @@ class SurveySession {
 
   // Of the present activity.
   std::string site_;
+  std::optional<StakeoutTarget> target_;
   Duration begunAt_{};
   std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;

@@ -112,5 +112,27 @@ TEST_F(StakeoutTest, TheChosenPointOfAnActiveRouteStaysTheTarget) {
   EXPECT_EQ(StoreThePoint().pointName, "SECOND");
 }
 
+TEST_F(StakeoutTest, APointIsStoredForTheTargetItWasStakedOutTo) {
+  WithStoredData([] {
+    for (const auto& [name, north] : {std::pair{"PEG1", 0.0}, {"PEG2", 20.0}}) AddTestWaypoint(name, At(north, 0));
+  });
+  StartAtPage();
+  WalkTo(0);
+  StartSurvey();
+  Choose({"Stakeout to", "PEG1"});
+  WalkTo(0);
+  Choose({"Store"});
+  Screen().Press(Key::NextPage);
+  OpenFromMenu("GOTO");
+  Screen().Press(Key::Right);
+  Choose({"User Waypoint", "PEG2"});
+  Screen().Press(Key::Enter, 2);
+  ASSERT_EQ(GetWaypointDisplayName(GetTargetWaypoint().value()), "PEG2");
+  WalkTo(0);
+  const std::string file = TheVectorFile().FileName().value();
+  Exit();
+  EXPECT_EQ(ReadVectorFileInTheOffice(PathOf(file)).points.at(0).pointName, "PEG1");
+}
+
 }  // namespace
 }  // namespace plotvista::test
