@@ -344,12 +344,10 @@ TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {
   OpenFromMenu("Base Station");
   Choose({"Start"});
   for (int time = 1; time <= 2; ++time) {
-    Screen().ExpectTexts({"COM1:"});
+    EXPECT_TRUE(Eventually([this] { return Screen().Shows("COM1:"); }));
     radio.reset();
-    Screen().Advance(1s);
-    EXPECT_FALSE(Screen().Shows("COM1:"));
+    EXPECT_TRUE(Eventually([this] { return !Screen().Shows("COM1:"); }));
     radio.emplace(PlugIn(kLinkPortName));
-    Screen().Advance(1s);
   }
   AcknowledgeAlarms();
   LeaveForms();
