@@ -25,7 +25,6 @@ void RawDataSource::AddBaseCoord(const Vector3& position, int stationId) {
     ionoModel_.ClearSvData();
   }
   baseStationId_ = stationId;
-  newBasePosition_ = position.IsZero() ? std::nullopt : std::optional(position);
   dgps_.SetReference(position, stationId);
   ionoModel_.SetReferenceEcef(position);
   network_.SetMasterStation(stationId, position);

@@ -86,11 +86,6 @@ void RawDataSource::DiscardAll() {
   baseQueue_.Discard();
 }
 
-std::optional<Vector3> RawDataSource::TakeBaseCoord() {
-  const auto lock = Lock();
-  return std::exchange(newBasePosition_, std::nullopt);
-}
-
 int RawDataSource::BaseStationId() const {
   const auto lock = Lock();
   return baseStationId_;

@@ -102,8 +102,6 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   void PopEarliest();
   void DiscardAll();
 
-  /// The coordinates last added, handed out once.
-  std::optional<Vector3> TakeBaseCoord();
   /// Of the current station; -1 before there is one.
   int BaseStationId() const;
   /// Hold the main lock while using these two.
@@ -182,7 +180,6 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   DynamicsEstimator dynamics_;
   DynamicsModel fastestDynamics_ = DynamicsModel::Static;  ///< Since it was last taken.
 
-  std::optional<Vector3> newBasePosition_;
   int baseStationId_ = kNoBaseStation;
   IonoModel ionoModel_;
   NetworkRtkStore network_;

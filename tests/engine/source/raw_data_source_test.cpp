@@ -96,8 +96,6 @@ TEST_F(Queues, FollowOneBaseStation) {
   AddBase(2, 23);
   source->AddBaseCoord(kBase, 17);
   EXPECT_THAT(Passes(), ElementsAre("rb1"));
-  EXPECT_EQ(source->TakeBaseCoord(), kBase);
-  EXPECT_FALSE(source->TakeBaseCoord());
 
   AddBase(2);
   source->AddBaseCoord(kBase, 23);

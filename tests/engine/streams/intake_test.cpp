@@ -141,19 +141,18 @@ TEST_F(Intake, KeepsOutWhatIsNotAvailableAndCountsFallingLockTimes) {
 TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {
   EXPECT_EQ(AntennaCalibrationTable().size(), 103U);
   const auto named = [](const char* name) { return Rtcm3FrameOf(Rtcm3Antenna{1008, 5, name}); };
-  const auto expectMoved = [&] {
-    const sky::Enu offset = sky::Horizon(place_).ToLocal(ToEcef(rig_.source->TakeBaseCoord().value()) - place_);
+  const auto expectMoved = [&](const BaseEpoch& epoch) {
+    const sky::Enu offset = sky::Horizon(place_).ToLocal(ToEcef(epoch.stationPosition) - place_);
     EXPECT_NEAR(offset.north, 0.0016, 1e-4);
     EXPECT_NEAR(offset.east, 0.0002, 1e-4);
     EXPECT_NEAR(offset.up, 0.09, 1e-4);
   };
-  Send(Join({Position(5), named(kAntennaName), Rtcm3FrameOf(Observations(1002, 5))}));
-  expectMoved();
+  expectMoved(Send(Join({Position(5), named(kAntennaName), Rtcm3FrameOf(Observations(1002, 5))})).value());
   const BaseEpoch epoch =
       Send(Join({Position(5), named("advnullantenna"), Rtcm3FrameOf(Observations(1002, 5))})).value();
   EXPECT_THAT(rig_.log.Text(LogChannel::Rtcm), HasSubstr("can't find such antenna name advnullantenna\n"));
 
-  expectMoved();
+  expectMoved(epoch);
   double greatest = 0;
   for (const BaseSatellite& satellite : epoch.satellites) {
     greatest = std::max(greatest, satellite.signal.l1.carrier * kL1Wavelength - satellite.signal.l1.code - 1.5);
@@ -168,8 +167,8 @@ TEST_F(Intake, AnotherStationDoesNotInheritTheAntennaNotEvenUnderTheSameId) {
     place_ = home;
     Send(Join({Position(5), Rtcm3FrameOf(Rtcm3Antenna{1008, 5, kAntennaName}), Rtcm3FrameOf(Observations(1002, 5))}));
     place_ = sky::Horizon(home).Offset({metres, 0, 0});
-    Send(Join({Position(id), Rtcm3FrameOf(Observations(1002, id))}));
-    EXPECT_LT(Distance(rig_.source->TakeBaseCoord().value(), ToVector3(place_)), 0.001);
+    const BaseEpoch epoch = Send(Join({Position(id), Rtcm3FrameOf(Observations(1002, id))})).value();
+    EXPECT_LT(Distance(epoch.stationPosition, ToVector3(place_)), 0.001);
   }
 }
 
@@ -258,23 +257,26 @@ TEST(RealStreams, AreRecognisedInTurnAndGiveTheirStation) {
   REQUIRE_FIELD_DATA();
   EngineRig rig;
   rig.source->AddEphemeris({SvNumber(1), GpsEphemeris{.week = 1562, .timeOfWeek = 515000}});
-  auto epochsFrom = [&, before = std::size_t{0}](const char* file) mutable {
+  const auto logOf = [&](const char* file) {
+    const std::size_t before = rig.log.Text().size();
     rig.corrections.Push(ByteSpan(ReadBytes(FieldDataPath("gnss/streams") / file)).subspan(11));
-    const std::string text = rig.log.Text();
+    return rig.log.Text().substr(before);
+  };
+  const auto epochsIn = [](const std::string& log) {
     int count = 0;
-    for (std::size_t at = std::exchange(before, text.size()); (at = text.find("Add type1a", at)) != text.npos; ++at) {
-      ++count;
-    }
+    for (std::size_t at = 0; (at = log.find("Add type1a", at)) != log.npos; ++at) ++count;
     return count;
   };
-  const Vector3 station{-3869297.5138, 3436571.3345, 3717369.3757};
+  constexpr char kCoordinate[] = "Add baseCoord: -3869297.514 3436571.335 3717369.376 ";
 
-  EXPECT_GE(epochsFrom("base-2009-12-18.rtcm3"), 170);
-  EXPECT_LT(Distance(rig.source->TakeBaseCoord().value(), station), 1e-4);
-  EXPECT_GE(epochsFrom("base-2009-12-18.rtcm2"), 170);
+  const std::string rtcm3 = logOf("base-2009-12-18.rtcm3");
+  EXPECT_GE(epochsIn(rtcm3), 170);
+  EXPECT_THAT(rtcm3, HasSubstr(kCoordinate));
+  const std::string rtcm2 = logOf("base-2009-12-18.rtcm2");
+  EXPECT_GE(epochsIn(rtcm2), 170);
+  EXPECT_THAT(rtcm2, HasSubstr(kCoordinate));
   EXPECT_EQ(rig.corrections.Format(), CorrectionFormat::Rtcm23);
-  EXPECT_LT(Distance(rig.source->TakeBaseCoord().value(), station), 1e-3);
-  EXPECT_EQ(epochsFrom("msm-only-2012-10-14.rtcm3"), 0);
+  EXPECT_EQ(epochsIn(logOf("msm-only-2012-10-14.rtcm3")), 0);
   EXPECT_EQ(rig.corrections.Format(), CorrectionFormat::Rtcm30);
 }
 

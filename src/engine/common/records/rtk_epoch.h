@@ -92,10 +92,11 @@ inline constexpr double kLongestBaseCorrection = 10;
 /// The base station's half of an RTK epoch.
 struct BaseEpoch {
   WeekMs time = 0;
+  Vector3 stationPosition;  ///< With which the observations were reduced; zero: not known.
   SatelliteRecords<BaseSatellite> satellites;
   ObservationSets sets;
 
-  /// Keeps the time.
+  /// Keeps the time and the position.
   void Clear() {
     satellites.Clear();
     sets = {};

@@ -101,7 +101,7 @@ void EngineMain::AdaptDynamics() {
   if (const auto known = ToDynamicsModel(*model)) context_.rtkFilter.changeDyn(*known);
 }
 
-/// After a restart the source may know the station already, while this run has yet to hear where it is.
+/// A station that sends residuals may not have told yet where it is.
 bool EngineMain::CanProcess(const RtkEpoch& pair) const {
   return pair.IsComplete() && (pair.roverOnly || context_.basePosition.frame.valid);
 }

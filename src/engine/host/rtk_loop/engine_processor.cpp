@@ -59,11 +59,11 @@ bool EngineProcessor::AcquireEpoch(RtkEpoch& pair) {
 
 void EngineProcessor::PreparePairedEpoch(RtkEpoch& pair) {
   const TickTimer timer(clock_);
-  if (const std::optional<Vector3> position = source_.TakeBaseCoord()) {
+  if (!source_.CopyBaseFront(pair.base)) pair.base.Clear();
+  if (const Vector3& position = pair.base.stationPosition; !position.IsZero() && position != basePosition_) {
     basePosition_ = position;
     baseChanged_ = true;
   }
-  if (!source_.CopyBaseFront(pair.base)) pair.base.Clear();
   pair.baseId = source_.BaseStationId();
   TakeRover(pair);
   if (pair.IsComplete()) log_.Print("MeasProcTime: %.6f ticks.\n", timer.Ticks());

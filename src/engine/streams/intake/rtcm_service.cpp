@@ -61,6 +61,7 @@ bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) const {
     return !hasRanges;
   }
 
+  assembled.epoch.stationPosition = coordinate->position;
   const EpochReduction reduction(source_.Ephemerides(), coordinate->position, time, log_);
   if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(assembled.epoch);
   if (hasRanges) reduction.SubtractRanges(assembled.epoch);

@@ -100,6 +100,17 @@ TEST_F(OrdinaryActions, TheBasesCoordinatesAreCorrectedWhileItsAntennaStays) {
   }
 }
 
+TEST_F(OrdinaryActions, TheBasesCoordinatesAreCorrectedWhileEpochsWaitForTheRovers) {
+  constexpr int kDelay = 1;
+  ExpectRightFixes("base corrected by 1.9 m with a late receiver", [&] {
+    Trial trial = Run();
+    Receive(base_, horizon_.Offset({0, 0, -1.9}), 0, kAction - kDelay, trial);
+    for (int second = kEnd - 1; second >= kDelay; --second)
+      trial.input[second].rover = trial.input[second - kDelay].rover;
+    return trial;
+  });
+}
+
 TEST_F(OrdinaryActions, AnotherStationTakesOverUnderTheSameId) {
   ExpectRightFixes("another station", [&] {
     Trial trial = Run();
