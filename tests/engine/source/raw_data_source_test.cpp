@@ -196,6 +196,17 @@ TEST(RawDataSource, QueuesDatedEpochsWithTheirOrbitsAfterTheWarmUp) {
   EXPECT_FLOAT_EQ(fed.source->GetIonoUtc().value().klobuchar.beta[0], sky::kTypicalIonosphere.beta[0]);
 }
 
+/// The digits of the models estimated from this second of the recording on.
+std::string ModelsFrom(std::size_t second, const sky::Recording& recording, test::FedSource& fed) {
+  std::string models;
+  for (std::size_t i = 0; i < recording.epochs.size(); ++i) {
+    fed.Feed(recording.epochs[i], recording);
+    const std::optional<RoverRawEpoch> epoch = fed.Take();
+    if (i >= second) models += std::to_string(static_cast<int>(fed.source->GetDynamicsIndex(epoch.value().time)));
+  }
+  return models;
+}
+
 TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   // Standing, walking from second 20, standing from 25, driving from 40, flying from 43, standing from 45.
   const auto track = [](double t) {
@@ -210,15 +221,8 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   const sky::Recording recording = sky.Record(rover, 58);
 
   test::FedSource fed;
-  std::string models;
-  for (const sky::Epoch& recorded : recording.epochs) {
-    fed.Feed(recorded, recording);
-    const std::optional<RoverRawEpoch> epoch = fed.Take();
-    if (recorded.time >= sky.start + 16s) {
-      models += std::to_string(static_cast<int>(fed.source->GetDynamicsIndex(epoch.value().time)));
-    }
-  }
-  EXPECT_EQ(models, std::string(5, '1') + std::string(14, '2') + std::string(6, '1') + std::string(14, '4') + "111");
+  EXPECT_EQ(ModelsFrom(16, recording, fed),
+            std::string(5, '1') + std::string(14, '2') + std::string(6, '1') + std::string(14, '4') + "111");
   EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 5\n"));
 }
 
@@ -231,14 +235,7 @@ TEST(DynamicsEstimator, ExpectsAWalkFromStandingWhileThereAreTooFewSatellites) {
   const sky::Recording recording = sky.Record(rover, 45);
 
   test::FedSource fed;
-  std::string models;
-  for (const sky::Epoch& recorded : recording.epochs) {
-    fed.Feed(recorded, recording);
-    const std::optional<RoverRawEpoch> epoch = fed.Take();
-    if (recorded.time < sky.start + 25s) continue;
-    models += std::to_string(static_cast<int>(fed.source->GetDynamicsIndex(epoch.value().time)));
-  }
-  EXPECT_EQ(models, std::string(5, '1') + std::string(15, '2'));
+  EXPECT_EQ(ModelsFrom(25, recording, fed), std::string(5, '1') + std::string(15, '2'));
 }
 
 TEST(DynamicsEstimator, TellsSlowMotionFromNoiseAtAnyRate) {
