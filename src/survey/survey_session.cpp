@@ -70,6 +70,12 @@ double SurveySession::ObservationRange() const {
   return activity_ == Activity::Travelling ? rangeAtEnd_ : GetObiRecord().observationRange * kMetresPerKilometre;
 }
 
+double SurveySession::AntennaHeight() const {
+  // Each automatic point is an occupation of its own.
+  const bool isKept = activity_ != Activity::Travelling && !(plan_.realTime && activity_ == Activity::Tracing);
+  return isKept ? antennaHeight_ : ReadSettings(setting::AntennaHeight);
+}
+
 int SurveySession::RecordedEpochs() const { return TheRawDataRecorder().RecordedEpochCount() - epochsBefore_; }
 
 bool SurveySession::IsLogging() const {
@@ -98,6 +104,7 @@ Result<void> SurveySession::Begin() {
   site_ = ReadSettings(setting::PointName);
   // Taken now, as the user may set off for the next one before this point is stored.
   target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;
+  antennaHeight_ = ReadSettings(setting::AntennaHeight);
   begunAt_ = TheClock().Now();
   solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();

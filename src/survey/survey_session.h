@@ -33,6 +33,8 @@ class SurveySession {
   std::optional<Duration> TimeLeft() const;
   /// Metres: the longest baseline that the data of the present site can resolve, or else those of the last one.
   double ObservationRange() const;
+  /// Metres, as taped: what the present activity's data have, or else the next one's.
+  double AntennaHeight() const;
   /// False when the activity's data have nowhere to go any more, of which an alarm has told.
   bool IsLogging() const;
   /// Whether `Begin` is going to initialise.
@@ -62,6 +64,7 @@ class SurveySession {
   // Of the present activity.
   std::string site_;
   std::optional<StakeoutTarget> target_;
+  double antennaHeight_ = 0;
   Duration begunAt_{};
   std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;

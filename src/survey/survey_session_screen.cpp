@@ -65,7 +65,7 @@ std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
   return {{SiteField(), ProgressField()},
           SolutionFields(),
           AccuracyFields(),
-          {BaselineField(), AntennaHeightField()},
+          {BaselineField(), AntennaField()},
           {{TextId::FileName, [] { return TheVectorFile().FileName().value_or(""); }},
            {CaptionOfLastPoint, FormatLastPoint, FontId::BArial13}}};
 }
@@ -73,8 +73,12 @@ std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
 std::vector<StatusRow> SurveySessionScreen::RecordingStatus() const {
   return {{SiteField(), ProgressField()},
           {SatellitesField(), PdopField(), InitialisationField()},
-          {ElapsedField(), AntennaHeightField()},
+          {ElapsedField(), AntennaField()},
           {RawFileField()}};
+}
+
+StatusField SurveySessionScreen::AntennaField() const {
+  return {TextId::AntennaHeight, [this] { return FormatSurveyLength(session_.AntennaHeight()); }};
 }
 
 /// What tells the surveyor when to move on.

@@ -18,6 +18,7 @@ class SurveySessionScreen : public FormScreen {
  private:
   std::vector<StatusRow> RealTimeStatus() const;
   std::vector<StatusRow> RecordingStatus() const;
+  StatusField AntennaField() const;
   StatusField ProgressField() const;
   void AddCommands();
   TextId LogCommand() const;

@@ -225,6 +225,31 @@ TEST_F(SurveyTest, AnOccupationEndsOnTimeBehindThePages) {
   EXPECT_FALSE(TheVectorFile().FileName() || TheSurveyState().sessionOpen);
 }
 
+TEST_F(SurveyTest, AHeightTypedDuringAnOccupationCountsFromTheNextPointOn) {
+  ASSERT_TRUE(StoreControlPoint({"PIL1", "Pillar", kHere}));
+  StartSurvey(ReceiverMode::RealTime, SurveyKind::LoggingPoint);
+  screen.Choose("Survey Settings");
+  Enter("Antenna Height", "2");
+  Choose({"Height Type", "Vertical"});
+  screen.Press({Key::Escape, Key::Survey});
+  Stand(3s);
+  Run(CommandId::InitializeRtk);
+  Choose({"Known Point", "PIL1"});
+  Enter("Antenna Height", "3.5");
+  screen.Press(Key::Escape, 2);
+  screen.ExpectTexts({"Logging...", "2.000m"});
+  Stand(14s);
+  screen.ExpectTexts({"0001 Fixed", "3.500m"});
+  screen.Press(Key::Survey);
+  Stand(16s);
+
+  const std::string file = TheVectorFile().FileName().value();
+  EndSurvey();
+  std::vector<float> heights;
+  for (const OfficeVector& point : ReadVectorFileInTheOffice(PathOf(file)).points) heights.push_back(point.antenna[0]);
+  EXPECT_THAT(heights, ElementsAre(2, 3.5));
+}
+
 TEST_F(SurveyTest, APointThatIsNotStoredIsReportedAndKeepsItsName) {
   StartSurvey(ReceiverMode::RealTime, SurveyKind::LoggingPoint);
   screen.Choose("Log");

@@ -84,7 +84,7 @@ bool VectorFileWriter::OpenVectorFile() {
   if (file_) return true;
   const Volume volume = GetStorageVolume();
   if (const std::optional<std::string> name = ChooseFileName(volume)) file_ = RecordFile::Create(*name, volume);
-  occupiedSince_ = GetGpsTimeFloat();
+  SetUpAntenna();
   return file_.has_value();
 }
 
@@ -106,16 +106,22 @@ void VectorFileWriter::LeaveFile() {
 
 void VectorFileWriter::BeginOccupation() {
   const std::lock_guard lock(mutex_);
+  SetUpAntenna();
+}
+
+void VectorFileWriter::SetUpAntenna() {
   occupiedSince_ = GetGpsTimeFloat();
+  antenna_ = ReadAntennaSetup();
 }
 
 bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std::optional<StakeoutTarget>& target) {
   const std::lock_guard lock(mutex_);
   if (!file_ || !solution.valid) return false;
 
-  const AntennaSetup antenna = ReadAntennaSetup();
-  const GeodeticPosition mark = MarkBelow(solution, antenna);
-  VectorRecord record = BuildVectorRecord(solution, ReadSite(antenna), mark);
+  header_.surveyKind = ReadSettings(setting::SurveyKind);
+  if (header_.surveyKind == SurveyKind::Kinematic) SetUpAntenna();
+  const GeodeticPosition mark = MarkBelow(solution, antenna_);
+  VectorRecord record = BuildVectorRecord(solution, ReadSite(antenna_), mark);
   if (target) {
     record.site.pointName = target->name;
     record.site.description = FormatVectorPosition(target->position, record.mark);
@@ -123,7 +129,6 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
 
   const WeekTime now = GetGpsTimeFloat();
   const WeekTime solutionTime = TimeOfWeekNear(solution.tow, now);
-  header_.surveyKind = ReadSettings(setting::SurveyKind);
   if (header_.surveyKind == SurveyKind::Kinematic) {
     record.occupiedSince = record.takenAt = {solution.wn, std::floor(solution.tow)};
   } else {

@@ -8,6 +8,7 @@
 #include "engine/common/records/solution_record.h"
 #include "receiver/recording/record_file.h"
 #include "receiver/recording/vector_records.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 
@@ -35,12 +36,12 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   /// A file without points is deleted. False when the file could not be completed.
   bool CloseVectorFile();
 
-  /// The antenna has been set on a mark: the points that follow tell that their occupation began now. A point of a
-  /// kinematic survey has no occupation.
+  /// The antenna has been set on a mark: the points that follow tell that their occupation began now, and have the
+  /// present antenna height. A point of a kinematic survey has no occupation, and the height at its own time.
   void BeginOccupation();
 
-  /// Stores the mark below the solution, under the site ID, description and antenna height of the settings, and then
-  /// advances the settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12") go
+  /// Stores the mark below the solution, under the site ID and description of the settings, and then advances the
+  /// settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12") go
   /// into the record. False without a file or a position, and when the volume is full; the file then stays open. False
   /// also when the file can take no more, as after its card has been pulled, which ends it.
   bool LogVectorPoint(const engine::SolutionRecord& solution, const std::optional<StakeoutTarget>& target = {});
@@ -51,6 +52,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   std::optional<VectorPoint> LastPoint() const;
 
  private:
+  void SetUpAntenna();
   bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime);
   bool UpdateHeader();
   void LeaveFile();
@@ -59,6 +61,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   std::optional<RecordFile> file_;
   VectorFileHeader header_;
   WeekTime occupiedSince_;
+  AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;
 };
 
