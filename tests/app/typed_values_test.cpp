@@ -333,6 +333,43 @@ TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
   }
 }
 
+TEST_F(TypedValues, AnotherDatumAndUnitChosenOverAnOpenWaypointLeaveItWhereItIs) {
+  const LatLon peg = Offset(kHere, 100, 100);
+  const int slot = AddTestWaypoint("PEG", peg);
+  const auto chooseTokyoAndFeet = [this] {
+    Open("Setup", {"Coord System", "Primary", "Map Datum", "TOKYO"});
+    Screen().Press(Key::Escape, 2);
+    Choose({"Nav Units", "Elevation", "Feet"});
+    Screen().Press(Key::Escape, 2);
+  };
+  Open("GOTO");
+  Screen().Press(Key::Enter, 2);
+  ChooseFromMenu(Screen(), "Edit WPT");
+  Screen().TapText("View");
+  chooseTokyoAndFeet();
+  Screen().Press(Key::Escape);
+  Screen().Press(Key::Up, 2);  // From "View" by the message to the elevation
+  Screen().Press(Key::Enter);
+  Screen().Type("328.084");
+  Screen().Press(Key::Enter);
+  Screen().TapText("Save");
+  BackToThePage();
+  const WaypointRecord stored = GetWaypoint(slot).value();
+  EXPECT_NEAR(ToDisplayDatum({stored.position, stored.altitude}).height, 100, 0.001);
+  EXPECT_LT(MetresApart(stored.position, peg), 0.3) << "the datum's shift depends on the height";
+
+  WriteSettings(setting::PrimaryDatum, kWgs84DatumIndex);
+  Open("Projection");
+  Screen().Press(Key::Enter, 3);  // The list of waypoints to start from
+  chooseTokyoAndFeet();
+  while (Screen().Shows("User Waypoint")) Screen().Press(Key::Escape);
+  Screen().Press(Key::Down, 3);
+  Screen().Press(Key::Enter, 3);
+  Screen().TapText("Save");
+  Screen().TapText("Save");
+  EXPECT_LT(MetresApart(GetWaypoint(FindWaypointByName("PRJ001").value())->position, kHere), 1e-3);
+}
+
 TEST_F(TypedValues, ALatitudeIsTypedWithoutRoundingTheLongitude) {
   WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::DegMin2);
   const int slot = AddTestWaypoint("PEG", Degrees(49.2, 9.912345678));

@@ -20,7 +20,8 @@ Hemisphere AskHemisphere(LatLon before) {
 }  // namespace
 
 LocationInput::LocationInput(Rect bounds, LatLon position, PositionDisplay display)
-    : KitWidget(bounds, Frame::Thin), position_(position), system_(ReadCoordinateSystem(display)) {
+    : KitWidget(bounds, Frame::Thin), display_(display) {
+  ShowPosition(position);
   for (std::size_t line = 0; line < fields_.size(); ++line) {
     fields_[line] = &Add<SipTextField>(LineArea(line), EntryField{}, kLineStyle);
     // Later, when the focus has settled: an edit also ends because the pen has picked another control.
@@ -38,6 +39,11 @@ void LocationInput::SetEditing(bool editing) {
   if (editing) return;
   entry_.reset();
   if (hadFocus) TakeFocus();
+}
+
+void LocationInput::ShowPosition(LatLon position) {
+  position_ = position;
+  if (!entry_) system_ = ReadCoordinateSystem(display_);
 }
 
 void LocationInput::BeginEdit() {

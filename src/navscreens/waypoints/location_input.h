@@ -15,7 +15,8 @@ class LocationInput : public KitWidget {
   LocationInput(Rect bounds, LatLon position, PositionDisplay display);
 
   LatLon Position() const { return position_; }
-  void ShowPosition(LatLon position) { position_ = position; }
+  /// In the format and datum that the display has now.
+  void ShowPosition(LatLon position);
   void BeginEdit();
 
   /// After the user has confirmed a valid position.
@@ -31,6 +32,7 @@ class LocationInput : public KitWidget {
   void GoOnFrom(std::size_t line, bool kept);
   std::optional<LatLon> ReadEntry();
 
+  const PositionDisplay display_;
   LatLon position_;
   CoordinateSystem system_;
   std::array<SipTextField*, 2> fields_{};

@@ -37,19 +37,11 @@ bool ConfirmReplacing(int slot, std::string_view name) {
          (!IsWaypointOnAnyWay(slot) || AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention));
 }
 
-/// On WGS84. What was not edited stays as it is stored: the way to the display's datum and back would round it.
-GeodeticPosition PositionOf(const PendingWaypoint& waypoint) {
-  const std::optional<WaypointRecord> stored = waypoint.slot ? GetWaypoint(*waypoint.slot) : std::nullopt;
-  const GeodeticPosition before = stored ? GeodeticPosition{stored->position, stored->altitude} : GeodeticPosition();
-  return stored && ToDisplayDatum(before) == waypoint.position ? before : FromDisplayDatum(waypoint.position);
-}
-
 WaypointRecord MakeRecord(const PendingWaypoint& waypoint) {
-  const GeodeticPosition wgs84 = PositionOf(waypoint);
   return {.name = waypoint.name,
           .symbol = waypoint.icon,
-          .position = wgs84.latLon,
-          .altitude = wgs84.height,
+          .position = waypoint.position.latLon,
+          .altitude = waypoint.position.height,
           .timeStamp = ToTimeStamp(GetGpsTime())};
 }
 
@@ -65,13 +57,13 @@ PendingWaypoint PendingWaypoint::FromFix(std::optional<LatLon> place) {
   PendingWaypoint waypoint = AtDefaultPosition();
   GeodeticPosition ground = fix ? GroundBelow(*fix) : GeodeticPosition();
   if (place) ground.latLon = *place;
-  if (place || fix) waypoint.position = ToDisplayDatum(ground);
+  if (place || fix) waypoint.position = ground;
   if (!place) waypoint.source = JudgeCurrentFix();
   return waypoint;
 }
 
 PendingWaypoint PendingWaypoint::AtDefaultPosition() {
-  return {.position = {GetGridOrigin(ReadCoordinateSystem(PositionDisplay::Primary)).position}};
+  return {.position = FromDisplayDatum({GetGridOrigin(ReadCoordinateSystem(PositionDisplay::Primary)).position})};
 }
 
 std::optional<PendingWaypoint> PendingWaypoint::FromSlot(int slot) {
@@ -79,7 +71,7 @@ std::optional<PendingWaypoint> PendingWaypoint::FromSlot(int slot) {
   if (!record) return std::nullopt;
   return PendingWaypoint{.name = record->name,
                          .icon = record->symbol,
-                         .position = ToDisplayDatum({record->position, record->altitude}),
+                         .position = {record->position, record->altitude},
                          .message = GetWaypointLongName(slot).value_or(""),
                          .slot = slot};
 }

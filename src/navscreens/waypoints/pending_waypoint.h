@@ -27,7 +27,7 @@ struct PendingWaypoint {
 
   WaypointName name;
   int icon = 0;
-  GeodeticPosition position;  ///< On the primary display's datum
+  GeodeticPosition position;  ///< On WGS84, as it is stored
   WaypointLongName message;
   Source source = Source::Reliable;
   std::optional<int> slot;  ///< Of the waypoint being edited

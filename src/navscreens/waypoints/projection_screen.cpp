@@ -67,7 +67,7 @@ WaypointProjectionScreen::WaypointProjectionScreen() : TitledDialog(TextId::Menu
   if (const std::optional<FixRecord> fix = GetCurrentFix()) {
     SetStart(TextId::Position, GroundBelow(*fix));
   } else {
-    SetStart({}, FromDisplayDatum(PendingWaypoint::AtDefaultPosition().position));
+    SetStart({}, PendingWaypoint::AtDefaultPosition().position);
   }
 }
 
@@ -134,6 +134,11 @@ void WaypointProjectionScreen::Save() {
   if (!named.PrepareNewSlot(kNameBase)) return;
   Destroy();
   WaypointScreen::AtPoint(TextId::Mark, kMessage, named.name, named.icon, result_);
+}
+
+/// The list of waypoints also leads to the choice of other units, formats and datums.
+void WaypointProjectionScreen::OnFocusGained() {
+  if (!distance_->IsEditing() && !bearing_->IsEditing()) UpdateTexts();
 }
 
 bool WaypointProjectionScreen::OnKey(Key key) {

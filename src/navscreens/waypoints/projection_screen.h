@@ -16,6 +16,7 @@ class WaypointProjectionScreen : public TitledDialog {
   WaypointProjectionScreen();
 
   bool OnKey(Key key) override;
+  void OnFocusGained() override;
 
  private:
   void AddLegFields();

@@ -1,6 +1,7 @@
 #include "navscreens/waypoints/waypoint_edit_panel.h"
 
 #include "base/text.h"
+#include "core/coords/coordinate_system.h"
 #include "core/values/lengths.h"
 #include "navscreens/waypoints/edit_text_field.h"
 #include "navscreens/waypoints/icon_picker.h"
@@ -52,13 +53,13 @@ void WaypointEditPanel::AddFields() {
   name_->SetFrame(Frame::Thin);
   name_->SetFocusable(true);
 
-  location_ = &Add<LocationInput>(kLocationArea, waypoint_.position.latLon, PositionDisplay::Primary);
+  location_ = &Add<LocationInput>(kLocationArea, LatLon(), PositionDisplay::Primary);
   location_->onEntered = [this] {
-    waypoint_.position.latLon = location_->Position();
+    MoveTo({location_->Position(), ToDisplayDatum(waypoint_.position).height});
     if (location_->HasFocus()) elevation_->TakeFocus();
   };
 
-  elevation_ = &Add<SipTextField>(kElevationArea, BuildAltitudeEntry(waypoint_.position.height), kValueStyle);
+  elevation_ = &Add<SipTextField>(kElevationArea, EntryField{}, kValueStyle);
   elevation_->onEditEnd = [this](bool kept) {
     if (kept) TakeElevation();
   };
@@ -124,12 +125,25 @@ void WaypointEditPanel::EditMessage() {
 }
 
 void WaypointEditPanel::TakeElevation() {
+  const GeodeticPosition shown = ToDisplayDatum(waypoint_.position);
   const std::optional<float> height =
-      elevation_->HasChanged() ? ParseAltitudeEntry(elevation_->GetText()) : waypoint_.position.height;
-  if (height) waypoint_.position.height = *height;
-  elevation_->SetText(BuildAltitudeEntry(waypoint_.position.height));
+      elevation_->HasChanged() ? ParseAltitudeEntry(elevation_->GetText()) : shown.height;
+  if (height) MoveTo({shown.latLon, *height});
+  elevation_->SetText(BuildAltitudeEntry(height.value_or(shown.height)));
   if (!height) return Post([] { ShowError(TextId::InvalidElevationEntry); });
   if (elevation_->HasFocus()) message_->TakeFocus();
+}
+
+/// What was not edited stays as it is: the way to the display's datum and back would round it.
+void WaypointEditPanel::MoveTo(const GeodeticPosition& shown) {
+  if (shown != ToDisplayDatum(waypoint_.position)) waypoint_.position = FromDisplayDatum(shown);
+}
+
+/// The way through "View" also leads to the choice of other units, formats and datums.
+void WaypointEditPanel::OnFocusGained() {
+  const GeodeticPosition shown = ToDisplayDatum(waypoint_.position);
+  location_->ShowPosition(shown.latLon);
+  if (!elevation_->IsEditing()) elevation_->SetText(BuildAltitudeEntry(shown.height));
 }
 
 }  // namespace plotvista

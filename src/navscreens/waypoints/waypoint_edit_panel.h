@@ -14,6 +14,7 @@ class WaypointIconButton;
 class WaypointEditPanel : public TitledDialog {
  public:
   bool OnKey(Key key) override;
+  void OnFocusGained() override;
 
  protected:
   WaypointEditPanel(KitText title, const PendingWaypoint& waypoint, TextId secondButton);
@@ -30,6 +31,7 @@ class WaypointEditPanel : public TitledDialog {
   void EditName();
   void EditMessage();
   void TakeElevation();
+  void MoveTo(const GeodeticPosition& shown);
 
   PendingWaypoint waypoint_;
   WaypointIconButton* icon_ = nullptr;

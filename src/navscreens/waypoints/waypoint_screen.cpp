@@ -1,6 +1,5 @@
 #include "navscreens/waypoints/waypoint_screen.h"
 
-#include "core/coords/coordinate_system.h"
 #include "navscreens/mapviews/map_object_view.h"
 #include "navscreens/routes/route_list_screen.h"
 
@@ -30,7 +29,7 @@ void WaypointScreen::Open(std::optional<LatLon> place) {
 
 void WaypointScreen::AtPoint(KitText title, std::string_view message, std::string_view name, int icon,
                              const GeodeticPosition& wgs84) {
-  const PendingWaypoint waypoint{.name = name, .icon = icon, .position = ToDisplayDatum(wgs84), .message = message};
+  const PendingWaypoint waypoint{.name = name, .icon = icon, .position = wgs84, .message = message};
   TheDesktop().Add<WaypointScreen>(std::move(title), waypoint);
 }
 
@@ -41,8 +40,6 @@ void WaypointSaveScreen::Open(int slot) {
   if (const auto waypoint = PendingWaypoint::FromSlot(slot)) TheDesktop().Add<WaypointSaveScreen>(*waypoint);
 }
 
-void WaypointSaveScreen::OnSecondButton() {
-  MapObjectView::Open(Waypoint().name, FromDisplayDatum(Waypoint().position).latLon);
-}
+void WaypointSaveScreen::OnSecondButton() { MapObjectView::Open(Waypoint().name, Waypoint().position.latLon); }
 
 }  // namespace plotvista
