@@ -52,8 +52,9 @@ void RTCMsrv::ProcessEpoch(GpsTime roverTime) {
   source_.AddType1a(buildType1aRecord(assembled->epoch, time, assembled->stationId));
 }
 
-/// Makes the epoch observed minus computed. False when that needs a coordinate and the station has told none.
-bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) const {
+/// Makes the epoch observed minus computed. False when that needs a coordinate and the station has told none, or none
+/// since it was carried elsewhere.
+bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) {
   const bool hasRanges = assembled.values != BaseValues::Residuals;
   const std::optional<BaseCoordinate>& coordinate = station_.Coordinate();
   if (!coordinate) {
@@ -64,7 +65,10 @@ bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) const {
   assembled.epoch.stationPosition = coordinate->position;
   const EpochReduction reduction(source_.Ephemerides(), coordinate->position, time, log_);
   if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(assembled.epoch);
-  if (hasRanges) reduction.SubtractRanges(assembled.epoch);
+  if (hasRanges) {
+    reduction.SubtractRanges(assembled.epoch);
+    if (!station_.ConfirmCoordinate(assembled.epoch)) return false;
+  }
   reduction.ApplyAntennaCalibration(assembled.epoch, station_.Antenna());
   return true;
 }

@@ -1,12 +1,40 @@
 #include "engine/streams/intake/station_tracker.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
-#include "engine/common/records/rtk_epoch.h"
 #include "engine/orbits/geodesy/coordinates.h"
 #include "engine/streams/intake/take_message.h"
 
 namespace plotvista::engine {
+namespace {
+
+using CodeChanges = BoundedVector<double, kMaxEpochSatellites>;
+
+/// 0 for none.
+double Median(CodeChanges values) {
+  if (values.empty()) return 0;
+  double* const middle = values.begin() + values.size() / 2;
+  std::nth_element(values.begin(), middle, values.end());
+  return *middle;
+}
+
+/// Between two epochs of a station that stands still, the reduced codes change by what its clock does, and each by a
+/// metre or two of noise and atmosphere. An antenna that was carried changes each by another part of its way.
+bool ShowsMove(const BaseEpoch& before, const BaseEpoch& after) {
+  constexpr double kLargestDeviation = 5;  // metres
+  CodeChanges changes;
+  for (const SvIndex sv : before.sets.code.l1& after.sets.code.l1) {
+    changes.push_back(after.satellites[sv].signal.l1.code - before.satellites[sv].signal.l1.code);
+  }
+  const double clock = Median(changes);
+  // Ranges that were sent without their milliseconds may have them restored differently.
+  for (double& change : changes) change = std::abs(std::remainder(change - clock, kMetresPerMillisecond));
+  return Median(changes) > kLargestDeviation;
+}
+
+}  // namespace
 
 bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now) {
   bool taken = false;
@@ -29,15 +57,28 @@ bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now
 }
 
 void StationTracker::HearAt(GpsTime time) {
-  if (lastHeard_.IsValid() && time - lastHeard_ > longestSilence_) coordinate_.reset();
+  if (lastHeard_.IsValid() && time - lastHeard_ > longestSilence_) ForgetCoordinate();
   lastHeard_ = time;
+}
+
+bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch) {
+  const bool moved =
+      lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsMove(*lastReduced_, epoch);
+  lastReduced_ = epoch;
+  if (moved) ForgetCoordinate();
+  return !moved;
+}
+
+void StationTracker::ForgetCoordinate() {
+  coordinate_.reset();
+  lastReduced_.reset();
 }
 
 void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {
   const bool sameId = coordinate_ && coordinate_->stationId == coordinate.stationId;
   coordinate.replacesNamesake = sameId && Distance(coordinate_->position, coordinate.position) > kLongestBaseCorrection;
   if (!sameId || coordinate.replacesNamesake) antenna_.Clear();
-  if (!IsNearEarth(coordinate.position)) return coordinate_.reset();
+  if (!IsNearEarth(coordinate.position)) return ForgetCoordinate();
   referencePoint_.reset();
   if (point == AntennaPoint::ReferencePoint) {
     referencePoint_ = coordinate.position;

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/common/numeric/gps_time.h"
+#include "engine/common/records/rtk_epoch.h"
 #include "engine/corrections/message_store.h"
 #include "engine/streams/intake/antenna_calibration.h"
 
@@ -30,6 +31,9 @@ class StationTracker {
   bool UpdateAntenna(RTCM30MessageStore& store);
   /// For the time of each epoch of observations.
   void HearAt(GpsTime time);
+  /// For each epoch whose ranges were reduced with the coordinate held. False when they show that the antenna has been
+  /// carried elsewhere since the epoch before; the coordinate is then forgotten.
+  bool ConfirmCoordinate(const BaseEpoch& epoch);
 
   const std::optional<BaseCoordinate>& Coordinate() const { return coordinate_; }
   const AntennaCalibration& Antenna() const { return antenna_; }
@@ -38,12 +42,14 @@ class StationTracker {
   enum class AntennaPoint { ReferencePoint, PhaseCenter };
 
   void SetCoordinate(BaseCoordinate coordinate, AntennaPoint point);
+  void ForgetCoordinate();
   std::optional<BaseCoordinate> TakeType3(RTCM30MessageStore& store);
 
   EngineLog log_;
   int longestSilence_;
   GpsTime lastHeard_;
   std::optional<BaseCoordinate> coordinate_;
+  std::optional<BaseEpoch> lastReduced_;   ///< None since the coordinate was last forgotten.
   std::optional<Vector3> referencePoint_;  ///< Of the antenna, if the coordinate was worked out from it.
   AntennaCalibration antenna_;
   std::optional<Rtcm3Antenna::Text> newDescriptor_;

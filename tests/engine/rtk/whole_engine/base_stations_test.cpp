@@ -119,7 +119,7 @@ TEST_F(CarriedBase, IsNeverTakenToBeOnItsOldMark) {
     int seed;
     int silence;
     int lost;  // seconds of the radio after the restart
-  } cases[] = {{9, 45, 0}, {1, 52, 0}, {9, 45, 4}, {2, 300, 4}};
+  } cases[] = {{9, 45, 0}, {1, 52, 0}, {9, 45, 4}, {2, 300, 4}, {16, 215, 17}, {4, 65, 28}};
   for (const auto& [seed, silence, lost] : cases) {
     SCOPED_TRACE(testing::Message() << silence << " s of silence, and " << lost << " s lost");
     const int restart = kStop + silence;
