@@ -1,5 +1,6 @@
 #include "receiver/host/waypoint_sentences.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/angles.h"
@@ -35,15 +36,22 @@ std::string FormatWaypointSentence(const WaypointRecord& waypoint, std::string_v
 
 WaypointName ScanName(std::string_view field) { return TrimWaypointName(ScanText(field, WaypointName::kCapacity)); }
 
-WaypointName StoredName(const WaypointName& name) {
-  return name.size() < kSiteIdLength ? WaypointName(NormalizeSiteId(name)) : name;
-}
-
 /// The points that the program places for itself have names too, but are not the host's to change.
 std::optional<int> FindUserWaypoint(std::string_view name) {
   const std::optional<int> slot = FindWaypointByName(name);
   return slot && *slot < kUserWaypointCount ? slot : std::nullopt;
 }
+
+/// With the name under which the unit has, or would store, what a host calls so. A number is the same with and without
+/// its leading zeros.
+WaypointRecord NameSentWaypoint(const WaypointName& sent) {
+  if (sent.size() >= kSiteIdLength || FindUserWaypoint(sent)) return {.name = sent};
+  const bool isNumber = std::ranges::all_of(sent.View(), IsDigit);
+  return {.name = WaypointName(NormalizeSiteId(sent)),
+          .hostNames = isNumber ? kOwnName : static_cast<HostNames>(1 << sent.size())};
+}
+
+bool IsKnownAs(int slot, const WaypointRecord& sent) { return (GetWaypoint(slot)->hostNames & sent.hostNames) != 0; }
 
 }  // namespace
 
@@ -51,8 +59,11 @@ std::vector<std::string> BuildWaypointSentences() {
   std::vector<std::string> sentences;
   for (int slot = 0; slot < kUserWaypointCount; ++slot) {
     const Lock lock = LockGlobalData();
-    if (const std::optional<WaypointRecord> waypoint = GetWaypoint(slot)) {
+    if (std::optional<WaypointRecord> waypoint = GetWaypoint(slot)) {
       sentences.push_back(FormatWaypointSentence(*waypoint, GetWaypointLongName(slot).value_or("")));
+      if (waypoint->hostNames & kOwnName) continue;
+      waypoint->hostNames |= kOwnName;
+      PutWaypoint(*waypoint, slot);
     }
   }
   return sentences;
@@ -70,12 +81,12 @@ std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields) {
 
   if (!position || std::abs(position->latitude) > kHalfPi || std::abs(position->longitude) >= kPi) return std::nullopt;
   if (altitude <= kLowestAltitude || altitude >= kHighestAltitude) return std::nullopt;
-  return SentWaypoint{{.name = StoredName(name),
-                       .symbol = symbol,
-                       .position = *position,
-                       .altitude = static_cast<float>(altitude),
-                       .timeStamp = ToTimeStamp(GetGpsTime())},
-                      longName};
+  WaypointRecord record = NameSentWaypoint(name);
+  record.symbol = symbol;
+  record.position = *position;
+  record.altitude = static_cast<float>(altitude);
+  record.timeStamp = ToTimeStamp(GetGpsTime());
+  return SentWaypoint{record, longName};
 }
 
 StoredForm CompareWithStored(const SentWaypoint& waypoint) {
@@ -106,19 +117,22 @@ StoredPart StoreSentWaypoint(const SentWaypoint& waypoint) {
 
 bool ParseWaypointSentence(std::string_view fields) {
   const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(fields);
-  return waypoint && StoreSentWaypoint(*waypoint) == StoredPart::All;
+  if (!waypoint) return false;
+  const Lock lock = LockGlobalData();
+  const std::optional<int> slot = FindUserWaypoint(waypoint->record.name);
+  return (!slot || IsKnownAs(*slot, waypoint->record)) && StoreSentWaypoint(*waypoint) == StoredPart::All;
 }
 
 bool DeleteWaypointByName(std::string_view fields) {
   const Lock lock = LockGlobalData();
-  const std::optional<int> slot = FindUserWaypoint(ScanName(SentenceFields(fields).NextNmeaField()));
+  const std::optional<int> slot = FindUploadedWaypoint(SentenceFields(fields).NextNmeaField());
   return slot && DeleteWaypoint(*slot);
 }
 
 std::optional<int> FindUploadedWaypoint(std::string_view nameField) {
-  const WaypointName name = ScanName(nameField);
-  const std::optional<int> slot = FindUserWaypoint(name);
-  return slot ? slot : FindUserWaypoint(StoredName(name));
+  const WaypointRecord sent = NameSentWaypoint(ScanName(nameField));
+  const std::optional<int> slot = FindUserWaypoint(sent.name);
+  return slot && IsKnownAs(*slot, sent) ? slot : std::nullopt;
 }
 
 }  // namespace plotvista

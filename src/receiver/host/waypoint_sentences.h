@@ -20,7 +20,8 @@ struct SentWaypoint {
   std::string longName;  ///< Empty to leave it as it is.
 };
 
-/// Nothing for a value out of range. A name of fewer than four characters becomes a site ID.
+/// Nothing for a value out of range. A name of fewer than four characters becomes a site ID, unless the unit has a
+/// waypoint of that very name.
 std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields);
 
 /// How the unit's waypoint of the same name compares, as far as a sentence can tell.
@@ -32,13 +33,13 @@ enum class StoredPart { All, AllButLongName, None };
 /// Adds the waypoint, or replaces the one of that name.
 StoredPart StoreSentWaypoint(const SentWaypoint& waypoint);
 
-/// Both in one. False unless all of the waypoint is stored.
+/// Both in one. False unless all of the waypoint is stored, and when its name has become that of another one.
 bool ParseWaypointSentence(std::string_view fields);
 
 /// False when there is no such waypoint, and when a route or the navigation uses it.
 bool DeleteWaypointByName(std::string_view fields);
 
-/// The waypoint that a name field means: the one of that name, else the one that an upload of that name would make.
+/// The waypoint that a name field means: the one that an upload of that name would replace.
 std::optional<int> FindUploadedWaypoint(std::string_view nameField);
 
 }  // namespace plotvista

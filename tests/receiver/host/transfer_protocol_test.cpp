@@ -11,6 +11,7 @@
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
+#include "receiver/host/route_sentences.h"
 #include "receiver/host/track_sentences.h"
 #include "receiver/host/waypoint_sentences.h"
 #include "receiver/stores/almanac_store.h"
@@ -325,6 +326,34 @@ TEST_F(UploadSentences, WaypointsAreCheckedAndTheirNamesNormalised) {
   PutWaypoint({.name = "START"}, kGoToStartSlot);
   EXPECT_TRUE(ParseWaypointSentence("4916.450,N,00207.500,E,0,M,START,,a"));
   EXPECT_EQ(CountUserWaypoints(), 2);
+}
+
+TEST_F(UploadSentences, NamesThatComeToTheSameReplaceNoOtherWaypoint) {
+  const auto send = [](const std::string& name, int latitude) {
+    return ParseWaypointSentence(Format("%02d00.000,N,00200.000,E,0000100,M,", latitude) + name + ",,a");
+  };
+  const auto latitudeOf = [](const char* name) { return std::lround(ToDegrees(Waypoint(name).position.latitude)); };
+  EXPECT_TRUE(send("P1", 41));
+  for (const char* other : {"P10", "P100"}) EXPECT_FALSE(send(other, 42)) << other;
+  EXPECT_TRUE(send("P1", 43));
+  ASSERT_TRUE(SaveMemoryFile());
+  ASSERT_TRUE(Restart());
+  EXPECT_FALSE(send("P10", 44));
+  EXPECT_TRUE(send("HOME", 44));
+  EXPECT_FALSE(RouteUpload().ParseRouteSentence("1,1,c,5,HOME,P10"));
+  EXPECT_TRUE(RouteUpload().ParseRouteSentence("1,1,c,5,HOME,P1"));
+  EXPECT_FALSE(DeleteWaypointByName("P100"));
+  EXPECT_EQ(latitudeOf("P100"), 43);
+
+  // What the unit has sent may come back, changed or not.
+  AddTestWaypoint("HUT", Degrees(45, 2));
+  BuildWaypointSentences();
+  EXPECT_TRUE(send("P100", 46));
+  EXPECT_TRUE(send("P1", 47));
+  EXPECT_TRUE(send("HUT", 48));
+  EXPECT_EQ(latitudeOf("P100"), 47);
+  EXPECT_EQ(latitudeOf("HUT"), 48);
+  EXPECT_EQ(CountUserWaypoints(), 3);
 }
 
 TEST_F(UploadSentences, ARouteFollowsItsWaypointsToTheirNewPlaces) {
