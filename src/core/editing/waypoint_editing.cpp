@@ -8,22 +8,31 @@
 #include "platform/time/gps_time_base.h"
 
 namespace plotvista {
+namespace {
+
+/// What leaves room in a record's name for the three digits of a free one.
+constexpr std::size_t kLongestBase = WaypointName::kCapacity - 3;
+
+}  // namespace
 
 std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticPosition& wgs84, std::string_view name,
                                         int icon) {
   name = TrimRight(name);
-  const WaypointRecord waypoint{.name = name,
+  const Lock lock = LockGlobalData();
+  // Hosts tell waypoints apart by what fits a record.
+  WaypointName recordName(name);
+  if (!slot && FindWaypointByName(recordName)) recordName = FindFreeWaypointName(name.substr(0, kLongestBase));
+  const WaypointRecord waypoint{.name = recordName,
                                 .symbol = icon,
                                 .position = wgs84.latLon,
                                 .altitude = wgs84.height,
                                 .timeStamp = ToTimeStamp(GetGpsTime()),
                                 .kind = WaypointKind::Marked};
-  const Lock lock = LockGlobalData();
   if (!slot) slot = AddWaypoint(waypoint);
   if (!slot) return std::nullopt;
   PutWaypoint(waypoint, *slot);  // Also after adding, which makes every waypoint a plain one.
   FreeLongNameSlot(*slot);
-  if (name.size() > WaypointName::kCapacity) SetWaypointLongName(*slot, name);
+  if (recordName != name) SetWaypointLongName(*slot, name);
   return slot;
 }
 

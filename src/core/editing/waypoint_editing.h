@@ -11,7 +11,8 @@
 namespace plotvista {
 
 /// Stores a waypoint with the present time, in `slot` or else in the first free one of the user's, and gives the slot;
-/// nothing when they are all taken. A name of more than 8 characters also becomes its long name.
+/// nothing when they are all taken. A name of more than 8 characters also becomes its long name, and so does one whose
+/// first 8 are another waypoint's: the record then gets a free name.
 std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticPosition& wgs84, std::string_view name,
                                         int icon = 0);
 

@@ -99,11 +99,14 @@ StoredForm CompareWithStored(const SentWaypoint& waypoint) {
   return same ? StoredForm::Same : StoredForm::Other;
 }
 
-StoredPart StoreSentWaypoint(const SentWaypoint& waypoint) {
+StoredPart StoreSentWaypoint(SentWaypoint waypoint) {
   const Lock lock = LockGlobalData();
   std::optional<int> slot = FindUserWaypoint(waypoint.record.name);
   if (slot) {
-    const bool moved = GetWaypoint(*slot)->position != waypoint.record.position;
+    const WaypointRecord old = *GetWaypoint(*slot);
+    const bool moved = old.position != waypoint.record.position;
+    // A place that was found keeps its long name as its name.
+    if (waypoint.longName == GetWaypointLongName(*slot).value_or("")) waypoint.record.kind = old.kind;
     PutWaypoint(waypoint.record, *slot);
     if (moved && (GetWaypointUse(*slot) & kUsedByGoTo)) RestartGoTo();
     RebuildWholeRoutesUsingWaypoint(*slot);

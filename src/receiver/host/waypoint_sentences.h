@@ -31,7 +31,7 @@ StoredForm CompareWithStored(const SentWaypoint& waypoint);
 /// There is room for fewer long names than waypoints.
 enum class StoredPart { All, AllButLongName, None };
 /// Adds the waypoint, or replaces the one of that name.
-StoredPart StoreSentWaypoint(const SentWaypoint& waypoint);
+StoredPart StoreSentWaypoint(SentWaypoint waypoint);
 
 /// Both in one. False unless all of the waypoint is stored, and when its name has become that of another one.
 bool ParseWaypointSentence(std::string_view fields);

@@ -4,6 +4,8 @@
 
 #include "base/angles.h"
 #include "base/text.h"
+#include "core/editing/waypoint_editing.h"
+#include "core/navigate/clear_memory.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
 #include "core/store/memory_file.h"
@@ -13,6 +15,7 @@
 #include "core/store/waypoint_store.h"
 #include "receiver/host/route_sentences.h"
 #include "receiver/host/track_sentences.h"
+#include "receiver/host/transfer_sentence.h"
 #include "receiver/host/waypoint_sentences.h"
 #include "receiver/stores/almanac_store.h"
 #include "tests/receiver/host/host_fixture.h"
@@ -354,6 +357,26 @@ TEST_F(UploadSentences, NamesThatComeToTheSameReplaceNoOtherWaypoint) {
   EXPECT_EQ(latitudeOf("P100"), 47);
   EXPECT_EQ(latitudeOf("HUT"), 48);
   EXPECT_EQ(CountUserWaypoints(), 3);
+}
+
+TEST_F(UploadSentences, FoundPlacesOfTheSameBeginningComeBackApart) {
+  const char* const names[] = {"Boulevard des Moulins", "Boulevard Albert 1er", "Parking", "Parking", "Parking"};
+  std::vector<int> slots;
+  for (const char* name : names) {
+    slots.push_back(CreateWaypointRecord(std::nullopt, {Degrees(43 + std::ssize(slots), 7)}, name).value());
+  }
+  AddTestRoute(4, slots);
+  const Lines sent[] = {BuildWaypointSentences(), BuildRouteSentences()};
+  const auto fieldsOf = [](std::string_view sentence) { return sentence.substr(kTransferPrefix.size() + 4); };
+  for (const bool cleared : {false, true}) {
+    if (cleared) ClearAllWaypointsAndRoutes();
+    for (const std::string& sentence : sent[0]) EXPECT_TRUE(ParseWaypointSentence(fieldsOf(sentence)));
+    RouteUpload upload;
+    for (const std::string& sentence : sent[1]) EXPECT_TRUE(upload.ParseRouteSentence(fieldsOf(sentence)));
+    EXPECT_EQ(BuildWaypointSentences(), sent[0]);
+    EXPECT_EQ(BuildRouteSentences(), sent[1]);
+    for (std::size_t i = 0; i < slots.size() && !cleared; ++i) EXPECT_EQ(GetWaypointDisplayName(slots[i]), names[i]);
+  }
 }
 
 TEST_F(UploadSentences, ARouteFollowsItsWaypointsToTheirNewPlaces) {
