@@ -23,8 +23,10 @@ namespace {
 constexpr double kLowestAltitude = -200;
 constexpr double kHighestAltitude = 17500;
 
+constexpr std::string_view kWaypointCode = "WPL";
+
 std::string FormatWaypointSentence(const WaypointRecord& waypoint, std::string_view longName) {
-  return FormatSentence("WPL")
+  return FormatSentence(kWaypointCode)
       .Position(waypoint.position)
       .Text(Format("%07.0f", std::round(waypoint.altitude * 1000.0) / 1000))
       .Text("M")
@@ -52,6 +54,17 @@ WaypointRecord NameSentWaypoint(const WaypointName& sent) {
 }
 
 bool IsKnownAs(int slot, const WaypointRecord& sent) { return (GetWaypoint(slot)->hostNames & sent.hostNames) != 0; }
+
+/// A sentence holds a position to 2 m, a height to 1 m, and not whether the long name is the name of a found place.
+/// What a host sends back as it got it stays as it was.
+void KeepWhatReturns(const WaypointRecord& old, std::string_view longName, SentWaypoint& sent) {
+  const std::string sentence = FormatWaypointSentence(old, longName);
+  const auto returned = ScanWaypointSentence(TextField(sentence, kTransferPrefix.size() + kWaypointCode.size() + 1));
+  if (!returned) return;
+  if (sent.record.position == returned->record.position) sent.record.position = old.position;
+  if (sent.record.altitude == returned->record.altitude) sent.record.altitude = old.altitude;
+  if (sent.longName == returned->longName) sent.record.kind = old.kind;
+}
 
 }  // namespace
 
@@ -104,9 +117,8 @@ StoredPart StoreSentWaypoint(SentWaypoint waypoint) {
   std::optional<int> slot = FindUserWaypoint(waypoint.record.name);
   if (slot) {
     const WaypointRecord old = *GetWaypoint(*slot);
+    KeepWhatReturns(old, GetWaypointLongName(*slot).value_or(""), waypoint);
     const bool moved = old.position != waypoint.record.position;
-    // A place that was found keeps its long name as its name.
-    if (waypoint.longName == GetWaypointLongName(*slot).value_or("")) waypoint.record.kind = old.kind;
     PutWaypoint(waypoint.record, *slot);
     if (moved && (GetWaypointUse(*slot) & kUsedByGoTo)) RestartGoTo();
     RebuildWholeRoutesUsingWaypoint(*slot);

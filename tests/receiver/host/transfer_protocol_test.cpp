@@ -359,11 +359,14 @@ TEST_F(UploadSentences, NamesThatComeToTheSameReplaceNoOtherWaypoint) {
   EXPECT_EQ(CountUserWaypoints(), 3);
 }
 
-TEST_F(UploadSentences, FoundPlacesOfTheSameBeginningComeBackApart) {
+TEST_F(UploadSentences, FoundPlacesComeBackAsTheyWere) {
   const char* const names[] = {"Boulevard des Moulins", "Boulevard Albert 1er", "Parking", "Parking", "Parking"};
   std::vector<int> slots;
+  std::vector<std::optional<WaypointRecord>> made;
   for (const char* name : names) {
-    slots.push_back(CreateWaypointRecord(std::nullopt, {Degrees(43 + std::ssize(slots), 7)}, name).value());
+    const GeodeticPosition place{Degrees(43.0001234 + std::ssize(slots), 7), 12.345F};
+    slots.push_back(CreateWaypointRecord(std::nullopt, place, name).value());
+    made.push_back(GetWaypoint(slots.back()));
   }
   AddTestRoute(4, slots);
   const Lines sent[] = {BuildWaypointSentences(), BuildRouteSentences()};
@@ -375,7 +378,10 @@ TEST_F(UploadSentences, FoundPlacesOfTheSameBeginningComeBackApart) {
     for (const std::string& sentence : sent[1]) EXPECT_TRUE(upload.ParseRouteSentence(fieldsOf(sentence)));
     EXPECT_EQ(BuildWaypointSentences(), sent[0]);
     EXPECT_EQ(BuildRouteSentences(), sent[1]);
-    for (std::size_t i = 0; i < slots.size() && !cleared; ++i) EXPECT_EQ(GetWaypointDisplayName(slots[i]), names[i]);
+    for (std::size_t i = 0; i < slots.size() && !cleared; ++i) {
+      EXPECT_EQ(GetWaypointDisplayName(slots[i]), names[i]);
+      EXPECT_EQ(GetWaypoint(slots[i]), made[i]);
+    }
   }
 }
 
