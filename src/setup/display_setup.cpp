@@ -1,7 +1,11 @@
 // Which pages there are, and in which units they show their values.
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/alarms/alarm_distances.h"
 #include "core/store/map_link.h"
+#include "core/values/units.h"
 #include "setup/setup_pages.h"
 
 namespace plotvista {
@@ -50,9 +54,14 @@ int PresentUnitSet() {
   return -1;
 }
 
-/// The alarm distances are round numbers of the unit, and the map's contours are labelled in it.
-void ApplyDistanceUnit() {
-  const auto distances = AlarmDistanceTable(ReadSettings(setting::DistanceUnit));
+/// The alarm distances are round numbers of the unit, and the map's contours are labelled in it. The distance between
+/// logged positions is a whole number of it, and stays what it is on the ground.
+void ChangeDistanceUnit(DistanceUnit unit) {
+  const float ratio = UnitsOf(unit).small.perMetre / UnitsOf(ReadSettings(setting::DistanceUnit)).small.perMetre;
+  const auto interval = static_cast<int>(std::lround(ReadSettings(setting::LogIntervalDistance) * ratio));
+  WriteSettings(setting::LogIntervalDistance, std::max(interval, 1));
+  WriteSettings(setting::DistanceUnit, unit);
+  const auto distances = AlarmDistanceTable(unit);
   for (const auto& [preset, metres] : {std::pair{setting::ArrivalPreset, setting::ArrivalDistance},
                                        {setting::CrossTrackPreset, setting::CrossTrackLimit}}) {
     if (const int choice = ReadSettings(preset); choice != 0) WriteSettings(metres, distances[choice].metres);
@@ -61,11 +70,10 @@ void ApplyDistanceUnit() {
 }
 
 void ApplyUnitSet(int index) {
-  WriteSettings(setting::DistanceUnit, kUnitSets[index].distance);
   WriteSettings(setting::SpeedUnit, kUnitSets[index].speed);
   WriteSettings(setting::AltitudeUnit, kUnitSets[index].altitude);
   WriteSettings(setting::AreaUnit, kUnitSets[index].area);
-  ApplyDistanceUnit();
+  ChangeDistanceUnit(kUnitSets[index].distance);
 }
 
 }  // namespace
@@ -76,8 +84,8 @@ void OpenUnitsSetup() {
   for (const UnitSet& set : kUnitSets) sets.emplace_back(set.name, sets.size());
   form.AddChoice<int>(TextId::Units, {PresentUnitSet, ApplyUnitSet}, sets);
   form.AddSeparator();
-  form.AddChoice(
-      TextId::Distance, Bind(setting::DistanceUnit, ApplyDistanceUnit),
+  form.AddChoice<DistanceUnit>(
+      TextId::Distance, {Bind(setting::DistanceUnit).get, ChangeDistanceUnit},
       InOrder({TextId::NautMilesYd, TextId::MilesFt, TextId::KilometersMeters, TextId::MilesYd, TextId::MilesSrvFt}));
   form.AddChoice(TextId::Speed, Bind(setting::SpeedUnit), InOrder({TextId::Knots, TextId::Mph, TextId::Kph}));
   form.AddChoice(TextId::Elevation, Bind(setting::AltitudeUnit),

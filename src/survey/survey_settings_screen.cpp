@@ -38,8 +38,9 @@ void AddAutomaticPointRows(FormScreen& form) {
                  InOrder({TextId::ByTime, TextId::ByDistance}));
   const bool byTime = ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time;
   const std::string lengthUnit(1, UnitsOf(ReadSettings(setting::DistanceUnit)).small.glyph);
-  AddWholeNumberRow(form, WithUnit(TextId::Interval, byTime ? Text(TextId::UnitSec) : lengthUnit),
-                    byTime ? setting::LogIntervalTime : setting::LogIntervalDistance, 1, kLongestInterval);
+  const Setting<int>& interval = byTime ? setting::LogIntervalTime : setting::LogIntervalDistance;
+  AddWholeNumberRow(form, WithUnit(TextId::Interval, byTime ? Text(TextId::UnitSec) : lengthUnit), interval, 1,
+                    std::max(kLongestInterval, ReadSettings(interval)));
 }
 
 }  // namespace

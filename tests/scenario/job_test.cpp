@@ -112,5 +112,29 @@ TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   EXPECT_NEAR(ReadVectorFileInTheOffice(unit.PathOf(name)).points.size(), kExpected, 1);
 }
 
+TEST(JobScenario, AnotherUnitLeavesTheLoggingDistanceAsItIsOnTheGround) {
+  FedUnit unit;
+  unit.WithStoredData([] { WriteSettings(setting::GpsFixAlarmOn, false); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.Change({"Nav Units", "Distance", "Kilometers/m"});
+  unit.NewJob("Real-time");
+  unit.OpenFromMenu("Logging Interval");
+  unit.Choose({"By Distance", "20 Meters"});
+  unit.Screen().Press(Key::Escape);
+  unit.Choose({"Road"});
+  int north = 0;
+  for (const std::string_view next : {"Miles/Ft", "Kilometers/m"}) {
+    for (const int end = north + 200; north < end;) unit.StandAt({FedUnit::At(north += 2, 0), 60});
+    unit.Screen().Press(Key::NextPage);
+    unit.Change({"Nav Units", "Distance", next});
+    unit.Screen().Press(Key::Survey);
+  }
+  EXPECT_EQ(ReadSettings(setting::LogIntervalDistance), 20);
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  EXPECT_NEAR(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).vertices.size(), 400 / 20, 2);
+}
+
 }  // namespace
 }  // namespace plotvista::test
