@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/store/memory_file.h"
+#include "receiver/recording/stored_sites.h"
 #include "surveydata/present_site.h"
 #include "surveydata/site_id.h"
 
@@ -14,6 +15,16 @@ namespace {
 SurveySite NextSite(const SurveySite& site) {
   const SurveySite successor{SkipControlPoints(AdvanceSurveyPointName(site.id)), site.description};
   return TheSurveyState().siteAfterControlPoint.value_or(successor);
+}
+
+/// Within half a round of four digits. A site that is not may be left from an earlier survey.
+bool IsAhead(std::string_view site, std::string present) {
+  constexpr int kFarthest = 5000;
+  for (int steps = 0; steps < kFarthest; ++steps) {
+    present = AdvanceSurveyPointName(present);
+    if (present == site) return true;
+  }
+  return false;
 }
 
 void GiveSettingsTheSiteOf(SiteUser user) {
@@ -27,14 +38,28 @@ void GiveSettingsTheSiteOf(SiteUser user) {
 }  // namespace
 
 void OccupyStaticSite() {
-  KeepSite(kNextSite, NextSite(PresentSite()));
+  const SurveySite next = NextSite(PresentSite());
+  KeepSite(kNextSite, next);
   WriteSettings(setting::SiteUser, SiteUser::StaticSurvey);
-  std::ignore = SaveMemoryFile();
+  SaveNextSite(next);
+}
+
+void SaveNextSite(const SurveySite& next) {
+  if (!SaveMemoryFile()) return KeepSite(kUnsavedSite, next);
+  if (ReadKeptSite(kUnsavedSite)) KeepSite(kUnsavedSite, {});
+}
+
+void ReserveSites(int used) {
+  constexpr int kAhead = 100;
+  SurveySite next = PresentSite();
+  next.id = AdvanceSurveyPointName(next.id, used + kAhead);
+  KeepSite(kUnsavedSite, next);
 }
 
 void RestoreSurveySite() {
   const SiteUser user = ReadSettings(setting::SiteUser);
   TheSurveyState().siteAfterControlPoint = ReadKeptSite(kSiteAfterControlPoint);
+  TheSurveyState().unsavedSite = ReadKeptSite(kUnsavedSite);
   if (user == SiteUser::BaseStation) {
     TheSurveyState().otherSite = ReadKeptSite(kNextSite);
   } else if (user == SiteUser::StaticSurvey) {
@@ -42,6 +67,14 @@ void RestoreSurveySite() {
     LeaveControlPoint();
     if (const auto next = ReadKeptSite(kNextSite)) ChangeSite(*next);
   }
+}
+
+void SkipUsedSites() {
+  SkipStoredSites();
+  const auto unsaved = std::exchange(TheSurveyState().unsavedSite, std::nullopt);
+  if (!unsaved || !IsAhead(unsaved->id, ReadSettings(setting::PointName))) return;
+  ChangeSite(*unsaved);
+  SaveNextSite();
 }
 
 SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::SiteUser) != user) {

@@ -1,13 +1,21 @@
 #pragma once
 
 #include "core/store/settings.h"
+#include "surveydata/present_site.h"
 
 namespace plotvista {
 
 /// For a static survey, which takes hours: should the battery be flat before its end, the site is done all the same.
 void OccupyStaticSite();
+/// Between two sites, with all stores. The registry takes the next site's ID where the memory file finds no room.
+void SaveNextSite(const SurveySite& next = PresentSite());
+/// While a line uses up IDs, `used` of them so far: should the battery be flat, and the card out at the next start,
+/// none of them comes again.
+void ReserveSites(int used);
 /// At the start of the program, which may have ended while a base station or a static survey had the settings' site.
 void RestoreSurveySite();
+/// When a survey is set up: the next site is none that the files hold, or that the registry tells of without them.
+void SkipUsedSites();
 
 /// Gives the settings the site of a base station or of a survey while its form is open. A base station stays on its own
 /// site, and a survey goes on from its last one.

@@ -2,7 +2,6 @@
 
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
-#include "core/store/memory_file.h"
 #include "core/store/waypoint_store.h"
 #include "platform/time/device_clock.h"
 #include "receiver/internal/receiver_requests.h"
@@ -105,6 +104,7 @@ Result<void> SurveySession::Begin() {
   // Taken now, as the user may set off for the next one before this point is stored.
   target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;
   antennaHeight_ = ReadSettings(setting::AntennaHeight);
+  reservedAt_.reset();
   begunAt_ = TheClock().Now();
   solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
@@ -125,6 +125,14 @@ Result<void> SurveySession::Begin() {
   TheVectorFile().BeginOccupation();
   NoteArrivalAtSite();
   return {};
+}
+
+void SurveySession::ReserveSitesOfLine() {
+  constexpr std::chrono::minutes kPeriod{1};  // In which a line uses up fewer than are reserved.
+  const Duration now = TheClock().Now();
+  if (activity_ != Activity::Tracing || (reservedAt_ && now < *reservedAt_ + kPeriod)) return;
+  reservedAt_ = now;
+  ReserveSites(SitesRecorded());
 }
 
 Result<void> SurveySession::Complete() {
@@ -179,7 +187,7 @@ void SurveySession::Interrupt() {
   activity_ = Activity::Travelling;
   timeOnSite_.reset();
   // After a kill the files tell the next site, but not without the card that they are on.
-  std::ignore = SaveMemoryFile();
+  SaveNextSite();
 }
 
 Result<void> SurveySession::Close() {

@@ -42,6 +42,8 @@ class SurveySession {
 
   /// While travelling: takes up the plan's work at the site of the settings.
   Result<void> Begin();
+  /// To be called again and again, at least once in a minute.
+  void ReserveSitesOfLine();
   /// When no time is left: stores the point, and goes on to the next site ID.
   Result<void> Complete();
   /// Back to travelling. An occupation that is cut short keeps its site ID for another try.
@@ -66,6 +68,7 @@ class SurveySession {
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;
   Duration begunAt_{};
+  std::optional<Duration> reservedAt_;
   std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;
   double rangeAtEnd_ = 0;

@@ -1,7 +1,6 @@
 #include "survey/survey_settings_screen.h"
 
 #include "core/values/units.h"
-#include "receiver/recording/stored_sites.h"
 #include "shell/save_stores.h"
 #include "survey/control_point_screens.h"
 #include "survey/survey_fields.h"
@@ -46,7 +45,7 @@ void AddAutomaticPointRows(FormScreen& form) {
 }  // namespace
 
 SurveySettingsScreen::SurveySettingsScreen() : FormScreen(TextId::SurveySettings) {
-  SkipStoredSites();
+  SkipUsedSites();
   SetRows([this] { AddRows(); });
 }
 

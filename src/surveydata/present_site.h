@@ -20,6 +20,7 @@ void LeaveControlPoint();
 // The registry keeps other sites than the present one over a restart.
 inline constexpr std::string_view kNextSite = "Next";
 inline constexpr std::string_view kSiteAfterControlPoint = "AfterControlPoint";
+inline constexpr std::string_view kUnsavedSite = "Unsaved";  ///< which the memory file lacks
 void KeepSite(std::string_view name, const SurveySite& site);
 std::optional<SurveySite> ReadKeptSite(std::string_view name);
 

@@ -50,6 +50,8 @@ struct SurveyState : Singleton<SurveyState> {
   std::optional<SurveySite> otherSite;
   /// With which a survey goes on after the control point that is its present site.
   std::optional<SurveySite> siteAfterControlPoint;
+  /// With which the first survey goes on unless the files of the last run tell better.
+  std::optional<SurveySite> unsavedSite;
   /// Where the point name has been moved on past the stored sites.
   std::set<Volume> volumesSkipped;
 };

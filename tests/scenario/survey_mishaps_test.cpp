@@ -607,6 +607,56 @@ INSTANTIATE_TEST_SUITE_P(, SiteOnACard,
                                          KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"}),
                          [](const auto& test) { return test.param.name; });
 
+struct LineOnACard : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+
+TEST_P(LineOnACard, GivesNoSiteASecondTimeWithoutIt) {
+  constexpr int kSeconds = 150;
+  RecordOnCard();
+  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  Screen().Press(Key::Survey);
+  RunFor(std::chrono::seconds(kSeconds));
+  Kill();
+  RemoveCard();
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  EXPECT_GT(std::stoi(Value("Site ID")), kSeconds);
+}
+
+INSTANTIATE_TEST_SUITE_P(, LineOnACard,
+                         testing::Values(KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                                         KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForTheSettings) {
+  constexpr std::uint64_t kRoomForPointsAlone = 60000;
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  FillVolume(Volume::Internal, kRoomForPointsAlone);
+  for (const int points : {2, 1}) {
+    Screen().Press(Key::Survey);
+    Choose({"Survey mode", "Logging Point", "Start"});
+    Screen().ExpectTexts({"Could Not be Saved"});
+    Screen().Press(Key::Enter);
+    for (int point = 0; point < points; ++point) {
+      Screen().Press(Key::Survey);
+      RunFor(5s);
+    }
+    EndSurvey();
+    Screen().Press(Key::Enter);
+  }
+  Kill();
+  FillVolume(Volume::Internal, kPlenty);
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  EXPECT_EQ(Value("Site ID"), "0004");
+}
+
 TEST_F(SurveyMishaps, AResetToDefaultsGivesNoSiteASecondTime) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
   PlugInReceiver(Standing());

@@ -93,6 +93,8 @@ void SkipStoredSites() {
   if (rawData && (!vectors || vectors->name.substr(1) != rawData->name.substr(1))) SkipSites(ReadRawSites(*rawData));
   if (ReadSettings(setting::PointName) == saved) return;
   LeaveControlPoint();
+  TheSurveyState().unsavedSite.reset();
+  KeepSite(kUnsavedSite, {});
   std::ignore = SaveMemoryFile();  // The next files are going to hide these.
 }
 
