@@ -76,6 +76,37 @@ TEST(JobScenario, ANewJobIsOfferedNoNameThatIsTakenOnTheOtherVolume) {
   EXPECT_EQ(JobStore::Instance().Job()->file.name, "JOB2.QPJ");
 }
 
+TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  const std::filesystem::path file = unit.PathOf("JOB1.QPJ", Volume::Card);
+  const auto logLight = [&unit] {
+    unit.Choose({"Str Light"});
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.PressDone();
+  };
+  logLight();
+  const std::string shorter = ReadText(file);
+  logLight();
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  const std::string longer = ReadText(file);
+  WriteText(file, shorter);
+  unit.OpenFromMenu("Open Job");
+  unit.Choose({"JOB1.QPJ"});
+
+  unit.RemoveCard();
+  std::filesystem::create_directory(file.parent_path());
+  WriteText(file, longer);
+  unit.Choose({"Str Light"});
+  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+  EXPECT_TRUE(ReadText(file) == longer);
+}
+
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   static constexpr int kInterval = 7, kPositions = 28;
   constexpr double kExpected = kPositions * 5.0 / kInterval;

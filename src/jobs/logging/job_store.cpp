@@ -105,6 +105,8 @@ void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file
 bool JobStore::ReopenForAppend() {
   if (!job_) return false;
   if (!IsFileOpen()) {
+    // The job keeps its file in use. If it is not, another card has come in, with another job of that name.
+    if (!VolumeFolder(job_->file.volume).IsInUse(job_->file.name)) return false;
     const Lock lock = LockGlobalData();
     if (!job_->file.OpenForAppend()) return false;
     job_->file.stream->Write(JobModeRecord{job_->container.mode});
