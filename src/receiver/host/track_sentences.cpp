@@ -70,6 +70,14 @@ bool IsNextToNewestPoint(LatLon position) {
   return distance / std::cos(position.latitude) < kShortestStep;
 }
 
+/// True for a point that the host has from here.
+bool HasPoint(LatLon position, WeekTime time) {
+  constexpr double kResolution = 0.01;  // of a sentence, in seconds
+  return std::ranges::any_of(GetTrackPoints(), [&](const TrackPoint& point) {
+    return std::abs(point.time - time) < kResolution && ComputeDistanceFast(point.Position(), position) < kShortestStep;
+  });
+}
+
 }  // namespace
 
 std::vector<std::string> BuildTrackSentences(TrackForm form) {
@@ -91,7 +99,7 @@ bool ParseTrackSentence(std::string_view fields) {
     return false;
 
   const Lock lock = LockGlobalData();
-  if (!IsNextToNewestPoint(*position)) {
+  if (!IsNextToNewestPoint(*position) && !HasPoint(*position, *time)) {
     AppendTrackPoint({.position = *position, .height = static_cast<float>(height), .time = *time});
   }
   return true;

@@ -449,6 +449,19 @@ TEST_F(UploadSentences, TrackPointsAreCheckedAndThinned) {
   EXPECT_TRUE(ParseTrackSentence("4916.455,N,00207.500,E,00001,M,115950.00,A"));
   ASSERT_EQ(GetTrackExtent().count, 1);
   EXPECT_EQ(GetTrackPoints()[0].time, kStartTime);
+  EXPECT_TRUE(ParseTrackSentence("4917.000,N,00207.500,E,00001,M,115942.00,A"));
+  EXPECT_EQ(GetTrackExtent().count, 2);
+
+  // A host that sends back what it got adds nothing.
+  for (int i = 1; i < 4; ++i)
+    AppendTrackPoint({.position = Degrees(49.3 + 0.01 * i, 2), .time = kStartTime + i * 7.77});
+  const std::vector<TrackPoint> track = GetTrackPoints();
+  for (const TrackForm form : {TrackForm::TimeOnly, TrackForm::WithDate}) {
+    for (const std::string& sentence : BuildTrackSentences(form)) {
+      EXPECT_TRUE(ParseTrackSentence(std::string_view(sentence).substr(kTransferPrefix.size() + 4)));
+    }
+    EXPECT_EQ(GetTrackPoints(), track);
+  }
 }
 
 }  // namespace
