@@ -147,9 +147,15 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
     PerBand<std::uint8_t> warnings;
   };
 
+  struct CarrierLock {
+    double seconds = 0;      ///< The time of week.
+    int smoothingCount = 0;  ///< 0: the receiver does not count.
+  };
+
   void NoteRoverTime(const RoverRawEpoch& epoch);
   bool PassesWarmUp(int satelliteCount);
   const RoverRawEpoch& PushRover(const RoverRawEpoch& measured, GpsTime time);
+  void FindUntoldLosses(RoverSatMeasurement& satellite, double seconds);
   void CountEvents(RoverSatMeasurement& satellite);
   void EstimateDynamics(RoverRecord& record);
   bool TakeRover(EpochReader reader, RoverRawEpoch& epoch);
@@ -175,7 +181,8 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   IonoUtcBlock ionoUtc_;
 
   double lastRoverSeconds_ = -1;
-  int warmUpCount_ = 1;  ///< 0 once the warm-up is over.
+  int warmUpCount_ = 1;                  ///< 0 once the warm-up is over.
+  SvArray<PerBand<CarrierLock>> locks_;  ///< As last measured.
   SvArray<EventCounts> eventCounts_;
   DynamicsEstimator dynamics_;
   DynamicsModel fastestDynamics_ = DynamicsModel::Static;  ///< Since it was last taken.

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "engine/orbits/geodesy/coordinates.h"
 #include "engine/source/raw_data_source.h"
@@ -17,6 +18,9 @@ constexpr double kSbasRangeBias = 44 / kSpeedOfLight;
 /// No GPS signal reaches the earth faster or slower, in seconds.
 constexpr double kShortestTravelTime = 0.04003461427972281;
 constexpr double kLongestTravelTime = 0.1100692285594456;
+
+/// The smoothing count stops here, in seconds.
+constexpr double kLongestSmoothing = 255;
 
 bool HasBadCode(const RoverSatMeasurement& satellite) {
   const double seconds = satellite.ca.travelTime;
@@ -71,12 +75,26 @@ const RoverRawEpoch& RawDataSource::PushRover(const RoverRawEpoch& measured, Gps
   record.epoch = measured;
   record.epoch.time = time;
   for (RoverSatMeasurement& satellite : record.epoch.satellites) {
+    FindUntoldLosses(satellite, time.seconds);
     CountEvents(satellite);
     ComputeSatellite(satellite, time, ephemerides_);
   }
   EstimateDynamics(record);
   fastestDynamics_ = std::max(fastestDynamics_, record.dynamics);
   return record.epoch;
+}
+
+/// The epoch that told of a loss may never have arrived: a receiver tracks again before its port is found.
+void RawDataSource::FindUntoldLosses(RoverSatMeasurement& satellite, double seconds) {
+  for (const Band band : kBands) {
+    RawSignal& signal = band == Band::L1 ? satellite.ca : satellite.l2p;
+    if (signal.carrierPhase == 0) continue;
+    const int count = signal.smoothingCount;
+    const CarrierLock last = std::exchange(locks_[ToSvIndex(satellite.number)][band], {seconds, count});
+    const double elapsed = std::min(FoldIntoHalfWeek(seconds - last.seconds), kLongestSmoothing);
+    const bool isYounger = count < last.smoothingCount || count + 1 < elapsed;
+    if (last.smoothingCount > 0 && isYounger) signal.warnings.SetLossOfLock();
+  }
 }
 
 void RawDataSource::CountEvents(RoverSatMeasurement& satellite) {

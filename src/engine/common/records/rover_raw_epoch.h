@@ -15,6 +15,7 @@ struct SignalWarnings {
   std::uint8_t bits = 0;
 
   constexpr bool LossOfLock() const { return (bits & 0x80) != 0; }
+  constexpr void SetLossOfLock() { bits |= 0x80; }
   constexpr bool PossibleSlip() const { return (bits & 0x40) != 0; }
   /// 0 (good) to 3; above 0 the code gets less weight.
   constexpr int CodeQuality() const { return bits >> 3 & 3; }

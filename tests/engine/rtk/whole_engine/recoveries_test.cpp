@@ -81,6 +81,17 @@ TEST_F(RtkRecovery, TwentySecondsWithoutTheBaseAndASlipMeanwhile) {
   ExpectFixedFrom(kFault + 20, trial);
 }
 
+TEST_F(RtkRecovery, AnOutageOfTheRoverWhoseFirstEpochAfterwardsIsLost) {
+  for (const int seed : {4, 5, 6, 8}) {
+    SCOPED_TRACE(seed);
+    rover_.seed = 10 + seed;
+    rover_.faults.outages = {{sky::kAllSatellites, kFaultTime, kFaultTime + 8s}};
+    Trial trial = Walk();
+    trial.input[kFault + 8].rover.clear();
+    ExpectFixedFrom(kFault + 90, trial);
+  }
+}
+
 TEST_F(RtkRecovery, FiveMinutesWithoutAnyData) {
   Trial trial = Walk(kEnd + 300);
   for (int second = kFault; second < kFault + 300; ++second) trial.input[second] = {};
