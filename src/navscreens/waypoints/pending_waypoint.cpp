@@ -32,6 +32,12 @@ std::optional<int> FindOtherWaypointByName(const PendingWaypoint& waypoint) {
   return FindWaypointByNamePrefix(name);
 }
 
+/// A host may have deleted it meanwhile, and filled its slot with another.
+std::optional<int> FindEditedWaypoint(const PendingWaypoint& waypoint) {
+  const bool isThere = waypoint.slot && GetWaypointName(*waypoint.slot) == std::optional(waypoint.storedName);
+  return isThere ? waypoint.slot : std::nullopt;
+}
+
 bool ConfirmReplacing(int slot, std::string_view name) {
   return AskQuestion(std::string(name).append(Text(TextId::AskReplaceExisting)), TextId::Warning) &&
          (!IsWaypointOnAnyWay(slot) || AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention));
@@ -73,7 +79,8 @@ std::optional<PendingWaypoint> PendingWaypoint::FromSlot(int slot) {
                          .icon = record->symbol,
                          .position = {record->position, record->altitude},
                          .message = GetWaypointLongName(slot).value_or(""),
-                         .slot = slot};
+                         .slot = slot,
+                         .storedName = record->name};
 }
 
 bool PendingWaypoint::PrepareNewSlot(std::string_view base) {
@@ -89,7 +96,7 @@ std::optional<int> PendingWaypoint::Store() const {
   const std::optional<int> namesake = FindOtherWaypointByName(*this);
   if (namesake && !ConfirmReplacing(*namesake, name)) return std::nullopt;
 
-  std::optional<int> target = namesake ? namesake : slot;
+  std::optional<int> target = namesake ? namesake : FindEditedWaypoint(*this);
   if (target) {
     PutWaypoint(MakeRecord(*this), *target);
   } else {

@@ -31,6 +31,7 @@ struct PendingWaypoint {
   WaypointLongName message;
   Source source = Source::Reliable;
   std::optional<int> slot;  ///< Of the waypoint being edited
+  WaypointName storedName;  ///< Under which that waypoint was opened
 };
 
 }  // namespace plotvista

@@ -141,6 +141,17 @@ TEST_F(WaypointScreens, TakingAnothersNameOverwritesThatOneAndMovesItsRoute) {
   EXPECT_EQ(GetWaypointLongName(1), std::nullopt);
 }
 
+TEST_F(WaypointScreens, AWaypointThatAHostReplacedMeanwhileTakesNoOthersPlace) {
+  const int slot = AddAt("GATE", 300, 0);
+  Edit(slot);
+  DeleteWaypoint(slot);
+  ASSERT_EQ(AddAt("WELL", 100, 0), slot);
+  const LatLon well = Stored("WELL").position;
+  screen.TapText("Save");
+  EXPECT_EQ(Stored("WELL").position, well);
+  EXPECT_NE(Stored("GATE").position, well);
+}
+
 TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
   WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
   GoToWaypoint(AddAt("A", 0, 0));
