@@ -78,6 +78,8 @@ void SkipUsedSites() {
 }
 
 SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::SiteUser) != user) {
+  // A base station without a site of its own is offered the survey's next one.
+  if (ReadSettings(setting::SiteUser) == SiteUser::Survey) SkipUsedSites();
   if (lent_) GiveSettingsTheSiteOf(user);
 }
 

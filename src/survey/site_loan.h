@@ -14,7 +14,8 @@ void SaveNextSite(const SurveySite& next = PresentSite());
 void ReserveSites(int used);
 /// At the start of the program, which may have ended while a base station or a static survey had the settings' site.
 void RestoreSurveySite();
-/// When a survey is set up: the next site is none that the files hold, or that the registry tells of without them.
+/// When a survey or a base station is set up: the survey's next site is none that the files hold, or that the registry
+/// tells of without them.
 void SkipUsedSites();
 
 /// Gives the settings the site of a base station or of a survey while its form is open. A base station stays on its own

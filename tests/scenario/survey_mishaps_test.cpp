@@ -653,6 +653,9 @@ TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForT
   FillVolume(Volume::Internal, kPlenty);
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::RealTime);
+  OpenFromMenu("Base Station");
+  EXPECT_EQ(Value("Site ID"), "0004");
+  Screen().Press(Key::Escape);
   StartSurvey("Logging Point");
   EXPECT_EQ(Value("Site ID"), "0004");
 }
