@@ -151,18 +151,27 @@ TEST_F(TypedValues, ANumberIsWhatWasTypedOrIsRefused) {
 TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
   Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
   while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
+  const auto typeWithAlarms = [this](std::string_view text) {
+    for (const char character : text) {
+      UpdateFileTransferAlarm(true, "JOB1.QPJ");
+      Screen().Refresh();
+      ASSERT_TRUE(Screen().Front<AlarmPopup>());
+      character == '\b' ? Screen().Press(Key::Backspace) : Screen().Type({&character, 1});
+      EXPECT_FALSE(Screen().Front<AlarmPopup>());
+      UpdateFileTransferAlarm(false);
+    }
+    Screen().Press(Key::Enter);
+  };
   Screen().Press(Key::Survey);
   Screen().Choose("Antenna Height");
-  for (const char* const character : {"1", ".", "8", "5"}) {
-    UpdateFileTransferAlarm(true, "JOB1.QPJ");
-    Screen().Refresh();
-    ASSERT_TRUE(Screen().Front<AlarmPopup>());
-    Screen().Type(character);
-    EXPECT_FALSE(Screen().Front<AlarmPopup>());
-    UpdateFileTransferAlarm(false);
-  }
-  Screen().Press(Key::Enter);
+  typeWithAlarms("1.89\b5");
   EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaHeight), 1.85);
+  Screen().Choose("Site Description");
+  typeWithAlarms("Mast, going down");  // Some of its letters are function keys elsewhere.
+  EXPECT_EQ(ReadSettings(setting::SiteDescription), "Mast, going down");
+  Choose({"Antenna", "SHMP Offset"});
+  typeWithAlarms("-0.25");
+  EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaShmpOffset), -0.25);
 }
 
 TEST_F(TypedValues, ABaseStationStandsAtTheCurrentPositionUntilAnotherIsTyped) {

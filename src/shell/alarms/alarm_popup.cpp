@@ -32,6 +32,8 @@ AlarmPopup::AlarmPopup(const AlarmRecord& alarm) : PopupWindow(kNoticeArea, Fram
     AddQuestion(*featureType);
   } else {
     AddAlarmText(*this, Client().Inset(kMargin), std::string(alarm.text.View()));
+    // The user is typing, and goes on: without the panel "-" and some letters would be function keys.
+    if (KitInputPanel& panel = TheDesktop().InputPanel(); panel.SipShown()) panel.ShowFor(*this);
   }
   if (alarm.type != AlarmType::AlarmFileTransfer) SoundAlarm();
 }
@@ -53,7 +55,8 @@ void AlarmPopup::AddQuestion(std::string_view featureType) {
 bool AlarmPopup::OnKey(Key key) {
   if (asks_) return PopupWindow::OnKey(key);
   Destroy();
-  if (TypedCharacter(key)) TheDesktop().PostKey(key);  // It belongs to what the user is typing below.
+  // It belongs to what the user is typing below.
+  if (TypedCharacter(key) || key == Key::Backspace) TheDesktop().PostKey(key);
   return true;
 }
 
