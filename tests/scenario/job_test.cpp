@@ -107,6 +107,47 @@ TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   EXPECT_TRUE(ReadText(file) == longer);
 }
 
+TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  const auto logLight = [&unit] {
+    unit.Choose({"Str Light"});
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.PressDone();
+    unit.Screen().Press(Key::NextPage);
+    unit.OpenFromMenu("Close Job");
+  };
+  const auto logOneMoreOn = [&](std::string_view volume) {
+    unit.OpenFromMenu("Setup");
+    unit.Choose({"Storage", volume});
+    unit.Screen().Press({Key::Enter, Key::Escape});
+    unit.OpenFromMenu("Open Job");
+    unit.Choose({"JOB1.QPJ"});
+    logLight();
+  };
+  const auto lightsOnCardAfterCopy = [&unit](Answer answer) {
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    unit.Choose({"All Files"});
+    unit.Screen().ExpectTidy("copied-job");
+    if (unit.Screen().Shows("Replace it?")) answer == Answer::Yes ? unit.AnswerYes() : unit.Screen().Press(Key::Enter);
+    unit.Screen().Press(Key::Escape);
+    return ReadJobInTheOffice(unit.PathOf("JOB1.QPJ", Volume::Card)).size();
+  };
+  unit.NewJob("Real-time");
+  logLight();
+  EXPECT_EQ(lightsOnCardAfterCopy(Answer::No), 1u);
+  logOneMoreOn("Internal Memory");
+  EXPECT_EQ(lightsOnCardAfterCopy(Answer::No), 2u) << "the card had nothing of its own";
+  logOneMoreOn("SD Card");
+  logOneMoreOn("Internal Memory");
+  logOneMoreOn("Internal Memory");
+  EXPECT_EQ(lightsOnCardAfterCopy(Answer::No), 3u);
+  EXPECT_EQ(lightsOnCardAfterCopy(Answer::Yes), 4u);
+}
+
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   static constexpr int kInterval = 7, kPositions = 28;
   constexpr double kExpected = kPositions * 5.0 / kInterval;

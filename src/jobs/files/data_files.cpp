@@ -128,6 +128,18 @@ bool HasRoomOnSdCard(const std::vector<FileListEntry>& files) {
   return space && TotalSize(files) < space->freeBytes;
 }
 
+std::vector<std::string> JobsWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files) {
+  std::vector<std::string> jobs;
+  for (const FileListEntry& file : files) {
+    if (!HasExtension(file.name, kJobExtension)) continue;
+    const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
+    const Result<Bytes> onCard = VolumeFolder(Volume::Card).Read(file.name);
+    // A job only grows, so an earlier copy is the beginning of it.
+    if (ours && onCard && std::ranges::mismatch(*onCard, *ours).in1 != onCard->end()) jobs.push_back(file.name);
+  }
+  return jobs;
+}
+
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
   return std::ranges::all_of(files, CopyFileToSdCard, &FileListEntry::name);
 }

@@ -3,8 +3,10 @@
 #include "base/text.h"
 #include "core/store/settings.h"
 #include "jobs/files/data_files.h"
+#include "jobs/logging/job_store.h"
 #include "jobs/screens/action_list_popup.h"
 #include "jobs/screens/please_wait.h"
+#include "platform/files/names.h"
 
 namespace plotvista {
 namespace {
@@ -123,7 +125,14 @@ void FileManagerScreen::CopyIfRoom(const std::vector<FileListEntry>& files) {
   Copy(files);
 }
 
-void FileManagerScreen::Copy(const std::vector<FileListEntry>& files) {
+void FileManagerScreen::Copy(std::vector<FileListEntry> files) {
+  for (const std::string& job : JobsWithOwnWorkOnSdCard(files)) {
+    if (AskQuestion(job + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
+    // Its companions on the card go with the job there.
+    std::erase_if(files, [&job](const FileListEntry& file) {
+      return CompareFolded(BaseNameOf(file.name), BaseNameOf(job)) == 0;
+    });
+  }
   const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
   FillList(0);
   if (!copied) ShowError(TextId::CannotCopyToCard);

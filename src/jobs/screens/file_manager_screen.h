@@ -21,7 +21,7 @@ class FileManagerScreen : public TitledDialog {
   void Delete();
   void DeleteAll();
   void ChooseWhatToCopy();
-  void Copy(const std::vector<FileListEntry>& files);
+  void Copy(std::vector<FileListEntry> files);
   void CopyIfRoom(const std::vector<FileListEntry>& files);
 
   const Volume volume_;
