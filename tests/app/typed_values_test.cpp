@@ -174,6 +174,19 @@ TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
   EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaShmpOffset), -0.25);
 }
 
+TEST_F(TypedValues, ALetterNeitherClosesAMessageUnreadNorTheScreensThatItInterrupts) {
+  Screen().Press({Key::Mark, Key::Down, Key::Right, Key::Enter});
+  Screen().Type("Po");
+  Screen().Do([] { ShowError("0001: Float"); });  // As when a point's occupation ends meanwhile
+  Screen().Type("int");                           // "n" and "t" are function keys elsewhere.
+  Screen().ExpectTexts({"0001: Float"});
+  Screen().Press(Key::Enter);
+  Screen().Type("int");
+  Screen().Press(Key::Enter);
+  Screen().TapText("Save");
+  EXPECT_TRUE(FindWaypointByName("Point"));
+}
+
 TEST_F(TypedValues, ABaseStationStandsAtTheCurrentPositionUntilAnotherIsTyped) {
   WriteSettings(setting::PrimaryDatum, 70);  // Tokyo
   Open("Base Station");

@@ -28,7 +28,9 @@ std::string CutLines(std::string_view text, std::size_t length) {
 }  // namespace
 
 MessageDialog::MessageDialog(Rect bounds, KitText title, int cancelChoice)
-    : KitDecoratedWindow(bounds, Frame::Thick), choice_(cancelChoice) {
+    : KitDecoratedWindow(bounds, Frame::Thick),
+      choice_(cancelChoice),
+      interruptsTyping_(TheDesktop().InputPanel().SipShown()) {
   if (!title.Get().empty()) AddTitle(std::move(title), false, Align::Centre);
 }
 
@@ -49,6 +51,7 @@ int MessageDialog::RunAndDelete() {
 }
 
 bool MessageDialog::OnKey(Key key) {
+  if (interruptsTyping_ && IsFunctionKey(key)) return true;
   if (!IsCancelKey(key)) return KitDecoratedWindow::OnKey(key);
   Destroy();
   if (key != Key::Escape) TheDesktop().PostKey(key);
