@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "engine/corrections/rtcm3/lock_time.h"
 #include "engine/streams/intake/z_count.h"
 #include "tests/support/engine_rig/engine_rig.h"
 #include "tests/support/rtcm/rtcm_streams.h"
@@ -135,6 +136,20 @@ TEST_F(Intake, KeepsOutWhatIsNotAvailableAndCountsFallingLockTimes) {
   for (const BaseSatellite& satellite : epoch.satellites) {
     EXPECT_EQ(satellite.signal.l1.slipped, satellite.sv == sv(2));
     EXPECT_EQ(satellite.signal.l1.slipCount, satellite.sv == sv(2) ? 1 : 0);
+  }
+}
+
+TEST_F(Intake, ALockTimeThatDoesNotReachBackToTheLastMessageCountsAsLost) {
+  const auto sendLocked = [&](int seconds) {
+    Rtcm3Observations message = Observations(1002, 5);
+    for (Rtcm3Satellite& satellite : message.satellites) satellite.l1.lock = lockTimeIndicator(seconds);
+    return Send(Join({Position(5), Rtcm3FrameOf(message)})).value();
+  };
+  sendLocked(5);
+  for (const auto& [seconds, slips] : {std::pair(20, 1), {51, 1}, {82, 1}}) {
+    now_ += 28s;
+    NextRoverEpoch();
+    EXPECT_EQ(sendLocked(seconds).satellites.begin()->signal.l1.slipCount, slips) << seconds;
   }
 }
 

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <type_traits>
 #include <utility>
 
+#include "engine/corrections/rtcm3/lock_time.h"
 #include "engine/streams/intake/take_message.h"
 #include "engine/streams/intake/z_count.h"
 
@@ -13,6 +15,7 @@ namespace {
 
 constexpr int kMaxSatellites = 14;
 constexpr int kLastSbasId = 58;
+constexpr int kLongestLockTime = 255;  ///< Seconds; from there on the lock times are not told apart.
 
 /// While the RTK core looks at the base's lock indicators, these mark every satellite as recently locked.
 constexpr PerBand<std::uint8_t> kYoungLockIndicators{1, 5};
@@ -51,6 +54,12 @@ void ForEachSatellite(Message& message, Visit visit) {
 template <typename Entry>
 double SecondsOf(const Rtcm23Measurements<Entry>& message) {
   return std::floor((message.timeOfMeasurement + message.header.zCount) * 100 + 0.5) / 100;
+}
+
+/// How long a satellite with this lock time may have been tracked at most.
+int LongestLockMs(int messageNumber, int lock) {
+  const int next = messageNumber == rtcm3::kGpsL1L2 ? lock + 1 : lockTimeFromIndicator(lock + 1);
+  return next < kLongestLockTime ? next * 1000 : std::numeric_limits<int>::max();
 }
 
 void SetValue(BaseSatellite& record, const Rtcm23CarrierPhase& entry) { record.signal.l1.carrier = entry.phase; }
@@ -169,7 +178,9 @@ AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& mess
     if (carrierLead) signal.carrier = (*carrierLead + signal.code) * kL1CyclesPerMetre;
 
     Continuity& continuity = continuity_[*sv];
-    const bool lockWasLost = std::exchange(continuity.lock, entry.l1.lock) > entry.l1.lock;
+    const WeekMs lastTime = std::exchange(continuity.time, message.timeMs).value_or(message.timeMs);
+    const bool lockWasLost = std::exchange(continuity.lock, entry.l1.lock) > entry.l1.lock ||
+                             LongestLockMs(message.number, entry.l1.lock) < DifferenceMs(message.timeMs, lastTime);
     NoteSlipCount(record, continuity.slipCount + (lockWasLost ? 1 : 0));
     AddSatellite(assembled.epoch, record, {.code = true, .carrier = carrierLead.has_value()});
   }

@@ -35,7 +35,8 @@ class EpochAssembler {
  private:
   struct Continuity {
     std::uint8_t slipCount = 0;
-    int lock = 0;  ///< The last RTCM 3 lock time.
+    int lock = 0;                ///< The last RTCM 3 lock time,
+    std::optional<WeekMs> time;  ///< and when it was measured.
   };
 
   /// A type 18 phase as it was before its field rolled over.
