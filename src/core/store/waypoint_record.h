@@ -26,11 +26,6 @@ using WaypointLongName = BoundedText<30>;
 /// Who made a waypoint. Either kind can have a long name.
 enum class WaypointKind : std::uint8_t { Plain = 1, Marked = 2 };
 
-/// The names by which hosts know a waypoint, one bit for each length. A name of fewer than four characters is filled up
-/// when it arrives, so that "P1" and "P10" both come to "P100".
-using HostNames = std::uint8_t;
-inline constexpr HostNames kOwnName = 1 << 4;
-
 struct WaypointRecord {
   WaypointName name;
   int symbol = 0;
@@ -38,7 +33,6 @@ struct WaypointRecord {
   float altitude = 0;           ///< Metres
   std::uint32_t timeStamp = 0;  ///< Seconds since the start of GPS time
   WaypointKind kind = WaypointKind::Plain;
-  HostNames hostNames = kOwnName;
 
   bool operator==(const WaypointRecord&) const = default;
 };

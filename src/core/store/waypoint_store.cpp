@@ -42,8 +42,7 @@ void WriteWaypoint(ByteWriter& out, const std::optional<WaypointRecord>& slot) {
   const WaypointRecord waypoint = slot.value_or(WaypointRecord{});
   out.Text(waypoint.name, WaypointName::kCapacity);
   out.U8(static_cast<std::uint8_t>(waypoint.symbol));
-  out.U8(waypoint.hostNames ^ kOwnName);  // 0 for nearly all
-  out.Fill(6);
+  out.Fill(7);
   out.F64(waypoint.position.latitude);
   out.F64(waypoint.position.longitude);
   out.U32(waypoint.timeStamp);
@@ -56,8 +55,7 @@ std::optional<WaypointRecord> ReadWaypoint(ByteReader& in) {
   WaypointRecord waypoint;
   waypoint.name = in.Text(WaypointName::kCapacity);
   waypoint.symbol = in.U8();
-  waypoint.hostNames = in.U8() ^ kOwnName;
-  in.Skip(6);
+  in.Skip(7);
   waypoint.position = {in.F64(), in.F64()};
   waypoint.timeStamp = in.U32();
   waypoint.altitude = in.F32();
@@ -93,7 +91,6 @@ void PutWaypoint(WaypointRecord waypoint, int slot) {
 
   const Lock lock = LockGlobalData();
   const bool keepsName = GetWaypointName(slot) == std::optional(waypoint.name);
-  if (keepsName) waypoint.hostNames |= Store().slots[slot]->hostNames;
   Store().slots[slot] = waypoint;
   if (!keepsName) {
     std::erase(Store().sortedWaypointList, slot);

@@ -44,16 +44,11 @@ std::optional<int> FindUserWaypoint(std::string_view name) {
   return slot && *slot < kUserWaypointCount ? slot : std::nullopt;
 }
 
-/// With the name under which the unit has, or would store, what a host calls so. A number is the same with and without
-/// its leading zeros.
-WaypointRecord NameSentWaypoint(const WaypointName& sent) {
-  if (sent.size() >= kSiteIdLength || FindUserWaypoint(sent)) return {.name = sent};
-  const bool isNumber = std::ranges::all_of(sent.View(), IsDigit);
-  return {.name = WaypointName(NormalizeSiteId(sent)),
-          .hostNames = isNumber ? kOwnName : static_cast<HostNames>(1 << sent.size())};
+/// The name under which the unit has, or would store, what a host calls so. A number becomes a site ID of four digits.
+WaypointName StoredName(const WaypointName& sent) {
+  const bool isShortNumber = sent.size() < kSiteIdLength && std::ranges::all_of(sent.View(), IsDigit);
+  return isShortNumber && !FindUserWaypoint(sent) ? WaypointName(NormalizeSiteId(sent)) : sent;
 }
-
-bool IsKnownAs(int slot, const WaypointRecord& sent) { return (GetWaypoint(slot)->hostNames & sent.hostNames) != 0; }
 
 /// A sentence holds a position to 2 m, a height to 1 m, and not whether the long name is the name of a found place.
 /// What a host sends back as it got it stays as it was.
@@ -72,11 +67,8 @@ std::vector<std::string> BuildWaypointSentences() {
   std::vector<std::string> sentences;
   for (int slot = 0; slot < kUserWaypointCount; ++slot) {
     const Lock lock = LockGlobalData();
-    if (std::optional<WaypointRecord> waypoint = GetWaypoint(slot)) {
+    if (const std::optional<WaypointRecord> waypoint = GetWaypoint(slot)) {
       sentences.push_back(FormatWaypointSentence(*waypoint, GetWaypointLongName(slot).value_or("")));
-      if (waypoint->hostNames & kOwnName) continue;
-      waypoint->hostNames |= kOwnName;
-      PutWaypoint(*waypoint, slot);
     }
   }
   return sentences;
@@ -94,12 +86,12 @@ std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields) {
 
   if (!position || std::abs(position->latitude) > kHalfPi || std::abs(position->longitude) >= kPi) return std::nullopt;
   if (altitude <= kLowestAltitude || altitude >= kHighestAltitude) return std::nullopt;
-  WaypointRecord record = NameSentWaypoint(name);
-  record.symbol = symbol;
-  record.position = *position;
-  record.altitude = static_cast<float>(altitude);
-  record.timeStamp = ToTimeStamp(GetGpsTime());
-  return SentWaypoint{record, longName};
+  return SentWaypoint{{.name = StoredName(name),
+                       .symbol = symbol,
+                       .position = *position,
+                       .altitude = static_cast<float>(altitude),
+                       .timeStamp = ToTimeStamp(GetGpsTime())},
+                      longName};
 }
 
 StoredForm CompareWithStored(const SentWaypoint& waypoint) {
@@ -132,10 +124,7 @@ StoredPart StoreSentWaypoint(SentWaypoint waypoint) {
 
 bool ParseWaypointSentence(std::string_view fields) {
   const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(fields);
-  if (!waypoint) return false;
-  const Lock lock = LockGlobalData();
-  const std::optional<int> slot = FindUserWaypoint(waypoint->record.name);
-  return (!slot || IsKnownAs(*slot, waypoint->record)) && StoreSentWaypoint(*waypoint) == StoredPart::All;
+  return waypoint && StoreSentWaypoint(*waypoint) == StoredPart::All;
 }
 
 bool DeleteWaypointByName(std::string_view fields) {
@@ -145,9 +134,7 @@ bool DeleteWaypointByName(std::string_view fields) {
 }
 
 std::optional<int> FindUploadedWaypoint(std::string_view nameField) {
-  const WaypointRecord sent = NameSentWaypoint(ScanName(nameField));
-  const std::optional<int> slot = FindUserWaypoint(sent.name);
-  return slot && IsKnownAs(*slot, sent) ? slot : std::nullopt;
+  return FindUserWaypoint(StoredName(ScanName(nameField)));
 }
 
 }  // namespace plotvista

@@ -20,7 +20,7 @@ struct SentWaypoint {
   std::string longName;  ///< Empty to leave it as it is.
 };
 
-/// Nothing for a value out of range. A name of fewer than four characters becomes a site ID, unless the unit has a
+/// Nothing for a value out of range. A number of fewer than four digits becomes a site ID, unless the unit has a
 /// waypoint of that very name.
 std::optional<SentWaypoint> ScanWaypointSentence(std::string_view fields);
 
@@ -33,7 +33,7 @@ enum class StoredPart { All, AllButLongName, None };
 /// Adds the waypoint, or replaces the one of that name.
 StoredPart StoreSentWaypoint(SentWaypoint waypoint);
 
-/// Both in one. False unless all of the waypoint is stored, and when its name has become that of another one.
+/// Both in one. False unless all of the waypoint is stored.
 bool ParseWaypointSentence(std::string_view fields);
 
 /// False when there is no such waypoint, and when a route or the navigation uses it.

@@ -108,14 +108,14 @@ TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
 
 TEST_F(JobWaypointsTest, SayOnceWhenTwoNamesComeToTheSame) {
   WriteText(PathOf("JOB1.QPW"),
-            "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,S1,,a\r\n"
-            "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,S10,,a\r\n");
+            "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,7,,a\r\n"
+            "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,0007,,a\r\n");
   OpenJob();
   Screen().ExpectTexts({"Duplicate"});
   Screen().ExpectTidy("job-waypoints-duplicate");
   Screen().Press({Key::Enter, Key::NextPage});
   Menu("Close Job");
-  EXPECT_NEAR(MinutesOf("S100"), 12, 1e-6);
+  EXPECT_NEAR(MinutesOf("0007"), 12, 1e-6);
   OpenAndCloseJob();
 }
 

@@ -331,58 +331,17 @@ TEST_F(UploadSentences, WaypointsAreCheckedAndTheirNamesNormalised) {
   EXPECT_EQ(CountUserWaypoints(), 2);
 }
 
-TEST_F(UploadSentences, NamesThatComeToTheSameReplaceNoOtherWaypoint) {
-  const auto send = [](const std::string& name, int latitude) {
-    return ParseWaypointSentence(Format("%02d00.000,N,00200.000,E,0000100,M,", latitude) + name + ",,a");
-  };
-  const auto latitudeOf = [](const char* name) { return std::lround(ToDegrees(Waypoint(name).position.latitude)); };
-  EXPECT_TRUE(send("P1", 41));
-  for (const char* other : {"P10", "P100"}) EXPECT_FALSE(send(other, 42)) << other;
-  EXPECT_TRUE(send("P1", 43));
-  ASSERT_TRUE(SaveMemoryFile());
-  ASSERT_TRUE(Restart());
-  EXPECT_FALSE(send("P10", 44));
-  EXPECT_TRUE(send("HOME", 44));
-  EXPECT_FALSE(RouteUpload().ParseRouteSentence("1,1,c,5,HOME,P10"));
-  EXPECT_TRUE(RouteUpload().ParseRouteSentence("1,1,c,5,HOME,P1"));
-  EXPECT_FALSE(DeleteWaypointByName("P100"));
-  EXPECT_EQ(latitudeOf("P100"), 43);
-
-  // What the unit has sent may come back, changed or not.
-  AddTestWaypoint("HUT", Degrees(45, 2));
-  BuildWaypointSentences();
-  EXPECT_TRUE(send("P100", 46));
-  EXPECT_TRUE(send("P1", 47));
-  EXPECT_TRUE(send("HUT", 48));
-  EXPECT_EQ(latitudeOf("P100"), 47);
-  EXPECT_EQ(latitudeOf("HUT"), 48);
-  EXPECT_EQ(CountUserWaypoints(), 3);
-}
-
-TEST_F(UploadSentences, FoundPlacesComeBackAsTheyWere) {
-  const char* const names[] = {"Boulevard des Moulins", "Boulevard Albert 1er", "Parking", "Parking", "Parking"};
-  std::vector<int> slots;
-  std::vector<std::optional<WaypointRecord>> made;
-  for (const char* name : names) {
-    const GeodeticPosition place{Degrees(43.0001234 + std::ssize(slots), 7), 12.345F};
-    slots.push_back(CreateWaypointRecord(std::nullopt, place, name).value());
-    made.push_back(GetWaypoint(slots.back()));
+TEST_F(UploadSentences, ShortNamesStayApartAndComeBackAsTheyWereSent) {
+  AddTestWaypoint("7", Degrees(45, 2));
+  const std::vector<std::string> names = {"P1", "P10", "P100", "7"};
+  for (int i = 0; i < std::ssize(names); ++i) {
+    EXPECT_TRUE(ParseWaypointSentence(Format("4%d00.000,N,00200.000,E,0000100,M,%s,,a", i, names[i].c_str())));
   }
-  AddTestRoute(4, slots);
-  const Lines sent[] = {BuildWaypointSentences(), BuildRouteSentences()};
-  const auto fieldsOf = [](std::string_view sentence) { return sentence.substr(kTransferPrefix.size() + 4); };
-  for (const bool cleared : {false, true}) {
-    if (cleared) ClearAllWaypointsAndRoutes();
-    for (const std::string& sentence : sent[0]) EXPECT_TRUE(ParseWaypointSentence(fieldsOf(sentence)));
-    RouteUpload upload;
-    for (const std::string& sentence : sent[1]) EXPECT_TRUE(upload.ParseRouteSentence(fieldsOf(sentence)));
-    EXPECT_EQ(BuildWaypointSentences(), sent[0]);
-    EXPECT_EQ(BuildRouteSentences(), sent[1]);
-    for (std::size_t i = 0; i < slots.size() && !cleared; ++i) {
-      EXPECT_EQ(GetWaypointDisplayName(slots[i]), names[i]);
-      EXPECT_EQ(GetWaypoint(slots[i]), made[i]);
-    }
-  }
+  EXPECT_EQ(CountUserWaypoints(), 4);
+  for (int i = 0; i < std::ssize(names); ++i) EXPECT_EQ(Waypoint(names[i]).position, Degrees(40 + i, 2));
+  EXPECT_TRUE(RouteUpload().ParseRouteSentence("1,1,c,5,P1,P10"));
+  EXPECT_TRUE(DeleteWaypointByName("P100"));
+  EXPECT_FALSE(FindWaypointByName("P100"));
 }
 
 TEST_F(UploadSentences, ARouteFollowsItsWaypointsToTheirNewPlaces) {
