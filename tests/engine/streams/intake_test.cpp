@@ -146,7 +146,7 @@ TEST_F(Intake, ALockTimeThatDoesNotReachBackToTheLastMessageCountsAsLost) {
     return Send(Join({Position(5), Rtcm3FrameOf(message)})).value();
   };
   sendLocked(5);
-  for (const auto& [seconds, slips] : {std::pair(20, 1), {51, 1}, {82, 1}}) {
+  for (const auto& [seconds, slips] : {std::pair(20, 1), {51, 1}, {82, 1}, {82, 1}, {82, 1}, {5, 2}, {5, 2}}) {
     now_ += 28s;
     NextRoverEpoch();
     EXPECT_EQ(sendLocked(seconds).satellites.begin()->signal.l1.slipCount, slips) << seconds;

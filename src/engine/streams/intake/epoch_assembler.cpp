@@ -179,8 +179,11 @@ AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& mess
 
     Continuity& continuity = continuity_[*sv];
     const WeekMs lastTime = std::exchange(continuity.time, message.timeMs).value_or(message.timeMs);
-    const bool lockWasLost = std::exchange(continuity.lock, entry.l1.lock) > entry.l1.lock ||
-                             LongestLockMs(message.number, entry.l1.lock) < DifferenceMs(message.timeMs, lastTime);
+    const int lastLock = std::exchange(continuity.lock, entry.l1.lock);
+    // A base that does not measure lock times always sends the same one.
+    const bool lockWasLost = entry.l1.lock < lastLock ||
+                             (entry.l1.lock > lastLock &&
+                              LongestLockMs(message.number, entry.l1.lock) < DifferenceMs(message.timeMs, lastTime));
     NoteSlipCount(record, continuity.slipCount + (lockWasLost ? 1 : 0));
     AddSatellite(assembled.epoch, record, {.code = true, .carrier = carrierLead.has_value()});
   }
