@@ -18,6 +18,7 @@
 #include "shell/startup/start_up_screens.h"
 #include "survey/register_survey.h"
 #include "survey/site_loan.h"
+#include "surveydata/present_site.h"
 
 namespace plotvista {
 namespace {
@@ -178,6 +179,8 @@ bool Application::StopApplication() {
     StopSimulator();
     ClearTrackLogAndRedraw();
   }
+  // The memory has been cleared, but the survey's files still hold their sites.
+  if (!IsDataStoreValid()) KeepSite(kUnsavedSite, {ReturnToSurveySite()});
   const Result<void> saved = SaveMemoryFile();
   if (!saved) ReportFailure(saved.Error());
   return static_cast<bool>(saved);

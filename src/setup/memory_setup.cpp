@@ -12,8 +12,8 @@
 #include "shell/contrast.h"
 #include "shell/save_stores.h"
 #include "surveydata/control_points.h"
+#include "surveydata/present_site.h"
 #include "surveydata/site_descriptions.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -51,10 +51,11 @@ void ResetSettings() {
   for (const Setting<bool>& flag : {setting::PositionInitFlag, setting::StartedFlag, setting::ResetKeptFlag}) {
     kept.emplace_back(flag, ReadSettings(flag));
   }
+  const std::string nextSite = ReturnToSurveySite();
   ResetSettingsToFactory();
+  WriteSettings(setting::PointName, nextSite);  // The sites before it are in the files.
   for (const auto& [flag, value] : kept) WriteSettings(flag, value);
   WriteSettings(setting::LocalUtcOffset, utcOffset);
-  TheSurveyState().volumesSkipped.clear();  // The point name is the first one again.
 
   // With one detail map at most, a start would only fall back to the one that is open.
   const bool otherMap = CompareFoldedN(detailMap, ReadSettings(setting::DetailMapName), kMapStemLength) != 0 ||

@@ -36,6 +36,14 @@ void LeaveControlPoint() {
   KeepSite(kSiteAfterControlPoint, {});
 }
 
+std::string ReturnToSurveySite() {
+  const auto other = std::exchange(TheSurveyState().otherSite, std::nullopt);
+  if (other && ReadSettings(setting::SiteUser) == SiteUser::BaseStation) ChangeSite(*other);
+  WriteSettings(setting::SiteUser, SiteUser::Survey);
+  LeaveControlPoint();
+  return ReadSettings(setting::PointName);
+}
+
 void KeepSite(std::string_view name, const SurveySite& site) {
   std::ignore = Registry::Instance().Write(kSurveySitesKey, name, site.id + ' ' + site.description);
 }

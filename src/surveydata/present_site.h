@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "surveydata/control_points.h"
@@ -16,6 +17,8 @@ void ChangeSite(const SurveySite& site);
 void GoToControlPoint(const ControlPointRecord& point);
 /// Nothing happens on a site that was not taken from the control points.
 void LeaveControlPoint();
+/// Gives the settings the survey's own next site, whoever else had them, and forgets all other sites. Returns its ID.
+std::string ReturnToSurveySite();
 
 // The registry keeps other sites than the present one over a restart.
 inline constexpr std::string_view kNextSite = "Next";

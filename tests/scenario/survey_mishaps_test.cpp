@@ -10,6 +10,7 @@
 #include "jobs/logging/job_store.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "survey/survey_session_screen.h"
+#include "surveydata/control_points.h"
 #include "tests/scenario/unit.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/environment.h"
@@ -660,21 +661,40 @@ TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForT
   EXPECT_EQ(Value("Site ID"), "0004");
 }
 
-TEST_F(SurveyMishaps, AResetToDefaultsGivesNoSiteASecondTime) {
-  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+struct ClearedMemory : SurveyMishaps, testing::WithParamInterface<const char*> {};
+
+TEST_P(ClearedMemory, GivesNoSiteASecondTime) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 2);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  for (const int sites : {3, 1}) {
+    StartSurvey("Stop-and-go");
+    for (int site = 0; site < sites; ++site) {
+      Screen().Press(Key::Survey);
+      RunFor(5s);
+    }
+    EndSurvey();
+  }
+  StartSurvey("Stop-and-go");
+  Choose({"Survey Settings"});
+  Enter("Site ID", {"PIL1"});
+  Screen().Press({Key::Enter, Key::Escape});
+  EndSurvey();
+  OpenFromMenu("Setup");
+  Choose({"Clear Memory", GetParam()});
+  AnswerYes();
+  Exit();
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Stop-and-go");
-  Screen().Press(Key::Survey);
-  RunFor(5s);
-  EndSurvey();
-  OpenFromMenu("Setup");
-  Choose({"Clear Memory", "Reset default"});
-  AnswerYes();
-  Screen().Press(Key::Escape, 2);
-  StartSurvey("Stop-and-go");
-  EXPECT_EQ(Value("Site ID"), "0002");
+  EXPECT_EQ(Value("Site ID"), "0005");
 }
+
+INSTANTIATE_TEST_SUITE_P(, ClearedMemory, testing::Values("Reset default", "All"),
+                         [](const auto& test) { return std::string(test.param, 3); });
 
 struct BasesBetweenSurveys : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
   void SurveyTwoSites() {
