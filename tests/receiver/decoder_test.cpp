@@ -230,10 +230,15 @@ TEST_F(Decoder, ResetsTheEngineAtTheTrialInterval) {
 TEST(MeasurementEpoch, NeedsFiveSatellitesWithUnbrokenLockForRecording) {
   MeasurementEpoch epoch;
   epoch.measurements.resize(6);
+  for (Measurement& measurement : epoch.measurements) measurement.signal.smoothing.count = 255;
   epoch.measurements[0].signal.warning = SignalWarning::PossibleSlip;
-  EXPECT_FALSE(TooFewSatellitesForRecording(epoch));
+  EXPECT_FALSE(TooFewSatellitesForRecording(epoch, 1));
+  EXPECT_FALSE(TooFewSatellitesForRecording(epoch, 600));
+  epoch.measurements[1].signal.smoothing.count = 5;
+  EXPECT_FALSE(TooFewSatellitesForRecording(epoch, 5));
+  EXPECT_TRUE(TooFewSatellitesForRecording(epoch, 6)) << "was lost since the last epoch";
   epoch.measurements[1].signal.warning = SignalWarning::LossOfLock;
-  EXPECT_TRUE(TooFewSatellitesForRecording(epoch));
+  EXPECT_TRUE(TooFewSatellitesForRecording(epoch, 1));
 }
 
 }  // namespace

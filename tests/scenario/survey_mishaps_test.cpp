@@ -253,10 +253,11 @@ TEST_F(SurveyMishaps, ASiteCancelledAtOnceHasNoData) {
   for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(moving || epochs == 0) << site;
 }
 
-TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarm) {
+TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarmAlsoBetweenRecordedEpochs) {
+  WithStoredData([] { WriteSettings(setting::RawDataInterval, 30); });
   sky::Station antenna = Standing();
   for (int prn = 1; prn <= 32; ++prn) {
-    for (const auto at : {120s, 150s, 200s}) antenna.faults.slips.push_back({prn, at, 7, true});
+    for (const auto at : {123s, 155s, 207s}) antenna.faults.slips.push_back({prn, at, 7, true});
   }
   PlugInReceiver(antenna);
   StartIn(ReceiverMode::Navigation);
@@ -265,11 +266,11 @@ TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarm) {
     ASSERT_TRUE(WaitForAlarm("Loss of lock.  Reinitialize", 150s));
     EXPECT_NEAR(ToSeconds(Time().Now() - at), 1, 2);
   };
-  expectAlarmAt(120s);
-  expectAlarmAt(150s);
+  expectAlarmAt(123s);
+  expectAlarmAt(155s);
   EndSurvey();
   StartSurvey("Stop-and-go");
-  expectAlarmAt(200s);
+  expectAlarmAt(207s);
 }
 
 struct Trouble {

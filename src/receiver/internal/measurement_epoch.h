@@ -1,6 +1,9 @@
 #pragma once
 
+#include <cstdint>
+
 #include "base/bounded_vector.h"
+#include "base/gps_calendar.h"
 #include "wire/binary_messages.h"
 
 namespace plotvista {
@@ -21,11 +24,12 @@ struct MeasurementEpoch {
   PbnMessage solution;  ///< the time and the receiver's own position
 
   int SecondOfWeek() const { return solution.millisecondsOfWeek / 1000; }
+  std::int64_t GpsSeconds() const { return std::int64_t{week} * kSecondsPerWeek + SecondOfWeek(); }
   int WholePdop() const { return (solution.pdop + 50) / 100; }
 };
 
-/// Whether fewer than five measurements are free of slips and losses of lock: too few to carry a survey's ambiguities
-/// through the epoch.
-bool TooFewSatellitesForRecording(const MeasurementEpoch& epoch);
+/// Whether fewer than five measurements are free of slips, and of losses of lock within the last `seconds`: too few to
+/// carry a survey's ambiguities through the epoch.
+bool TooFewSatellitesForRecording(const MeasurementEpoch& epoch, std::int64_t seconds);
 
 }  // namespace plotvista

@@ -175,6 +175,7 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
 void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due) {
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
+  CheckLock(epoch);
   EndSessionUnless((!HasStatus(Status::GpsTimeKnown) || WriteSiteRecord(GetGpsTimeFloat().seconds)) &&
                    (!due || RecordRawMeasurements(epoch)) && RecordDueEphemerides() && SecureFileIfDue());
 }
@@ -203,15 +204,17 @@ bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
   }
   ++epochCount_;
   session_->ephemerides.NoteEpoch(epoch);
-  if (TheSurveyState().checkLossOfLock) CheckLock(epoch);
   return true;
 }
 
-/// Each loss is an alarm of its own: the ambiguities are gone, however soon the carriers are back.
+/// Each loss is an alarm of its own: the ambiguities are gone, however soon the carriers are back, and also if no
+/// recorded epoch shows it.
 void RawDataRecorder::CheckLock(const MeasurementEpoch& epoch) {
-  const bool lost = TooFewSatellitesForRecording(epoch);
+  const std::int64_t now = epoch.GpsSeconds();
+  const std::int64_t before = std::exchange(session_->lockCheckedAt, now).value_or(now);
+  const bool lost = TooFewSatellitesForRecording(epoch, now - before);
   const bool wasLost = std::exchange(session_->lockLost, lost);
-  if (!lost) return;
+  if (!lost || !TheSurveyState().checkLossOfLock) return;
   if (!wasLost) UpdateLossOfLockAlarm(false);
   UpdateLossOfLockAlarm(true);
 }

@@ -64,7 +64,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
     bool antennaChanged = false;
     bool lockLost = false;
-    std::optional<int> lastEpoch;  ///< milliseconds of week
+    std::optional<std::int64_t> lockCheckedAt;  ///< GPS seconds
+    std::optional<int> lastEpoch;               ///< milliseconds of week
     int cycleCount = 0;
     EphemerisSchedule ephemerides;
   };
