@@ -92,7 +92,8 @@ Result<void> SurveySession::Begin() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
   // A write that failed has ended the file, and without one there would be nothing to keep the work in.
-  const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : TheRawDataRecorder().StartRawDataSession();
+  const bool isRecording = TheRawDataRecorder().StartRawDataSession();
+  const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : isRecording;
   if (!hasFile) return FailureOf(TextId::WriteErrorGeneral);
   const bool onBar = awaitsInitialisation_ && plan_.start == SurveyStart::Bar;
   if (awaitsInitialisation_ && !onBar && !GetControlPoint(ReadSettings(setting::PointName))) {

@@ -434,6 +434,24 @@ TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
   EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[1]).epochs.size(), 9u);
 }
 
+TEST_F(SurveyMishaps, ARealTimeSurveyRecordsRawDataAgainWithItsNextPoint) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 10); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  RunFor(5s);
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
+  Screen().Press(Key::Survey);
+  RunFor(12s);
+  EndSurvey();
+  const std::vector<Stretch> stretches = ReadStretches();
+  const auto site = std::ranges::find(stretches, "0001", &Stretch::site);
+  ASSERT_NE(site, stretches.end());
+  EXPECT_GE(site->epochs, 10);
+}
+
 TEST_F(SurveyMishaps, ThePostProcessingModeGoesOnRecordingWhenAJobIsClosed) {
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::PostProcessing);
