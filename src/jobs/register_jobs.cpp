@@ -56,9 +56,11 @@ void RegisterJobOnMap(MapPlugins& map) {
   };
   map.showSelectedFeature = [] {
     const ActiveJob* const job = Job();
-    if (job && !IsFeatureCurrent() && job->container.features.Find(job->selectedFeature)) {
-      TheDesktop().Add<FeatureLoggingScreen>(*job->selectedFeature);
+    if (!job || IsFeatureCurrent() || !job->container.features.Find(job->selectedFeature)) return;
+    if (!job->logger.ReadFeatureRecords(*job->selectedFeature)) {
+      return ShowError(FormatText(TextId::CannotOpenFile, job->file.name));
     }
+    TheDesktop().Add<FeatureLoggingScreen>(*job->selectedFeature);
   };
 }
 

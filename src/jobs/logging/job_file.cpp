@@ -28,7 +28,9 @@ void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& va
   for (JobRecord& part : feature.geometry->ToRecords()) stream->Write(std::move(part));
 }
 
-AttributeValues JobFile::LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const {
+std::optional<AttributeValues> JobFile::LoadFeatureValues(const FeatureIndexEntry& feature,
+                                                          const FeatureType& type) const {
+  if (!IsInPlace()) return std::nullopt;
   Bytes bytes;
   const Result<File> file = OpenFileOnVolume(name, volume);
   if (file && feature.valuePosition != 0) {

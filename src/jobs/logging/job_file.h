@@ -18,14 +18,18 @@ struct JobFile {
   std::optional<std::uint64_t> appendPosition;
   std::optional<JobStream> stream;
 
+  /// An open job keeps its file in use. If it is not, its card has gone, and another may have a job of that name.
+  bool IsInPlace() const { return VolumeFolder(volume).IsInUse(name); }
+
   /// Cuts off a record that was left unfinished. It never creates a file.
   bool OpenForAppend();
 
   /// The values and the geometry of the feature whose marker was written last. The file must be open for appending.
   void WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values);
 
-  /// One value for each attribute of the feature's type, with the default where the file has none.
-  AttributeValues LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const;
+  /// One value for each attribute of the feature's type, with the default where the file has none. Nothing once the
+  /// file has gone with its card.
+  std::optional<AttributeValues> LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const;
 };
 
 }  // namespace plotvista

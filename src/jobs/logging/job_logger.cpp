@@ -112,8 +112,10 @@ bool JobLogger::ResumeFeature(FeatureId id) {
   const Lock lock = LockGlobalData();
   level_ = level;
   FeatureIndexEntry& feature = *job_.features.Find(id);
+  std::optional<AttributeValues> values = file_.LoadFeatureValues(feature, job_.TypeOf(feature));
+  if (!values) return false;
   feature.updated = true;
-  TakeIntoSlot(feature, file_.LoadFeatureValues(feature, job_.TypeOf(feature)));
+  TakeIntoSlot(feature, std::move(*values));
   Slot().resumed = true;
   newFeatureCurrent_ = false;
   return true;
@@ -291,15 +293,16 @@ bool JobLogger::RepeatLastFeature() {
   PauseLogging();
 
   const FeatureIndexEntry& last = job_.features.Entries().back();
-  AttributeValues values = ReadFeatureRecords(last.id);
+  std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
   if (!StartFeature(last.typeIndex, backFromNested_ && Current())) return false;
-  Slot().values = std::move(values);
+  if (values) Slot().values = std::move(*values);
   return StartLogging();
 }
 
 void JobLogger::RepeatAttributes(FeatureId source) {
   const Lock lock = LockGlobalData();
-  if (CanRepeatAttributes(source)) Slot().values = ReadFeatureRecords(source);
+  if (!CanRepeatAttributes(source)) return;
+  if (std::optional<AttributeValues> values = ReadFeatureRecords(source)) Slot().values = std::move(*values);
 }
 
 std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex vertex) {

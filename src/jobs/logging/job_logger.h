@@ -66,8 +66,9 @@ class JobLogger {
   bool CanRepeatLastFeature() const;
   bool CanRepeatAttributes(std::optional<FeatureId> source) const;
 
-  /// Those being edited for a feature that is current at either level; else those in the file.
-  AttributeValues ReadFeatureRecords(FeatureId id) const;
+  /// Those being edited for a feature that is current at either level; else those in the file, or nothing once its card
+  /// has gone.
+  std::optional<AttributeValues> ReadFeatureRecords(FeatureId id) const;
   /// For the current feature; `value` must be of the attribute's kind.
   void SetValue(int attribute, AttributeValue value);
 

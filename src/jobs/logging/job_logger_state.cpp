@@ -48,12 +48,12 @@ bool JobLogger::CanRepeatAttributes(std::optional<FeatureId> source) const {
   return feature && Current() && feature->typeIndex == Current()->typeIndex;
 }
 
-AttributeValues JobLogger::ReadFeatureRecords(FeatureId id) const {
+std::optional<AttributeValues> JobLogger::ReadFeatureRecords(FeatureId id) const {
   for (const LoggingSlot& slot : slots_) {
     if (slot.feature == id) return slot.values;
   }
   const FeatureIndexEntry* const feature = job_.features.Find(id);
-  return feature ? file_.LoadFeatureValues(*feature, job_.TypeOf(*feature)) : AttributeValues{};
+  return feature ? file_.LoadFeatureValues(*feature, job_.TypeOf(*feature)) : std::nullopt;
 }
 
 void JobLogger::SetValue(int attribute, AttributeValue value) {

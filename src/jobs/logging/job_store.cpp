@@ -30,9 +30,10 @@ void WriteAnew(std::span<const FeatureId> ids, JobContainer& job, JobFile file) 
   for (const FeatureId id : ids) {
     FeatureIndexEntry* const feature = job.features.Find(id);
     if (!feature) continue;
-    const AttributeValues values = file.LoadFeatureValues(*feature, job.TypeOf(*feature));
+    const std::optional<AttributeValues> values = file.LoadFeatureValues(*feature, job.TypeOf(*feature));
+    if (!values) return;
     file.stream->Write(job.MarkerOf(*feature));
-    file.WriteFeature(*feature, values);
+    file.WriteFeature(*feature, *values);
   }
   std::ignore = file.stream->Flush();
 }
@@ -105,8 +106,7 @@ void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file
 bool JobStore::ReopenForAppend() {
   if (!job_) return false;
   if (!IsFileOpen()) {
-    // The job keeps its file in use. If it is not, another card has come in, with another job of that name.
-    if (!VolumeFolder(job_->file.volume).IsInUse(job_->file.name)) return false;
+    if (!job_->file.IsInPlace()) return false;
     const Lock lock = LockGlobalData();
     if (!job_->file.OpenForAppend()) return false;
     job_->file.stream->Write(JobModeRecord{job_->container.mode});

@@ -43,7 +43,7 @@ FeatureLoggingScreen::FeatureLoggingScreen(FeatureId feature)
                     TheOpenJob().logger.GetCurrentFeature() == feature ? TitleButton::None : TitleButton::Back),
       feature_(feature),
       isCurrent_(job_.logger.GetCurrentFeature() == feature),
-      values_(job_.logger.ReadFeatureRecords(feature)) {
+      values_(job_.logger.ReadFeatureRecords(feature).value_or(AttributeValues())) {
   Rect body = Body();
   AddStatusBox(body.CutBottom(kStatusBoxHeight));
   body.CutBottom(kGapAboveStatusBox);

@@ -11,7 +11,7 @@ class FeatureLoggingScreen : public FeatureScreen {
   explicit FeatureLoggingScreen(FeatureId feature);
 
   bool OnKey(Key key) override;
-  void OnFocusGained() override { values_ = job_.logger.ReadFeatureRecords(feature_); }
+  void OnFocusGained() override { values_ = job_.logger.ReadFeatureRecords(feature_).value_or(values_); }
 
  private:
   void AddAttributeList(Rect area);

@@ -52,7 +52,7 @@ TEST_F(JobLoggerTest, AWalkWithANestedPointAndADeletionReachesTheOffice) {
   Reopen();
   ASSERT_EQ(Job().container.features.Count(), 2);
   EXPECT_EQ(Feature(0).geometry->LastPart().vertices.size(), 4U);
-  EXPECT_EQ(Logger().ReadFeatureRecords(Feature(1).id)[0], AttributeValue(MenuValue{2}));
+  EXPECT_EQ(Logger().ReadFeatureRecords(Feature(1).id)->at(0), AttributeValue(MenuValue{2}));
 }
 
 TEST_F(JobLoggerTest, LengthAndAreaAgreeWithGeographicLib) {

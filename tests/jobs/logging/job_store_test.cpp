@@ -162,7 +162,7 @@ TEST_F(NearlyFullJobTest, OpensAfterAnyNumberOfEdits) {
   ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
   EXPECT_EQ(Job().container.jobMemoryCount, count);
   EXPECT_EQ(Feature(0).geometry->Parts().size(), parts);
-  EXPECT_EQ(Logger().ReadFeatureRecords(Feature(0).id)[0], AttributeValue(TextValue{"Coast Road"}));
+  EXPECT_EQ(Logger().ReadFeatureRecords(Feature(0).id)->at(0), AttributeValue(TextValue{"Coast Road"}));
 }
 
 TEST_F(NearlyFullJobTest, StopsExtendingOldLinesWhileItCanStillBeOpened) {

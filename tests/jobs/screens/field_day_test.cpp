@@ -246,6 +246,23 @@ TEST_F(FieldDayTest, AnOffsetThatIsEnteredAfterLoggingIsStored) {
               ElementsAre(ElementsAre(45.5, 2.5, -1.25), ElementsAre(90, 4, 0), ElementsAre(0, 0, 0)));
 }
 
+TEST_F(FieldDayTest, AFeatureWhoseCardIsOutIsNotShownWithOtherValues) {
+  Exit();
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  StartAtPage(PageId::Map);
+  PickALoggedStreetLight();
+  Screen().ExpectTexts({"# of bulbs 3"});
+  RemoveCard();
+  Button("Edit");
+  Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+  Screen().Press(Key::Enter);
+  Screen().ExpectTexts({"# of bulbs 3"});
+  Screen().Press({Key::Escape, Key::Enter});
+  Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+  EXPECT_FALSE(Screen().Shows("# of bulbs")) << "another card may have another job of that name";
+}
+
 TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
   PickALoggedStreetLight();
   Button("Edit");
