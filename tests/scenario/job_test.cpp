@@ -148,6 +148,52 @@ TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {
   EXPECT_EQ(lightsOnCardAfterCopy(Answer::Yes), 4u);
 }
 
+TEST(JobScenario, ACopyReplacesAnotherUnitsSurveyOnlyWithConsent) {
+  static constexpr std::string_view kName =
+      "O1234A26.360";  // In the first survey of any unit with the ID it came with.
+  const auto beginSurvey = [](FedUnit& unit, double north) {
+    unit.WithStoredData([] {
+      WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+      WriteSettings(setting::SurveyKind, SurveyKind::Kinematic);
+      WriteSettings(setting::LogIntervalTime, 1);
+    });
+    unit.StartAtPage();
+    unit.StandAt({FedUnit::At(north, 0), 60});
+    unit.Screen().Press(Key::Survey);
+    unit.Choose({"Start"});
+    unit.Screen().Press(Key::Survey);
+    unit.StandAt({FedUnit::At(north, 0), 60}, 5s);
+    unit.Screen().Press(Key::NextPage);
+    unit.InsertCard();
+  };
+  const auto copyAll = [](FedUnit& unit) {
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    unit.Choose({"All Files"});
+  };
+  std::string copied;
+  {
+    FedUnit unit;
+    beginSurvey(unit, 0);
+    for (int copy = 0; copy < 2; ++copy) {
+      copyAll(unit);
+      EXPECT_FALSE(unit.Screen().Shows("Replace it?")) << "the survey has only gone on";
+      unit.Screen().Press(Key::Escape);
+      copied = ReadText(unit.PathOf(kName, Volume::Card));
+      EXPECT_TRUE(copied == ReadText(unit.PathOf(kName)));
+      unit.StandAt({FedUnit::At(0, 0), 60}, 5s);
+    }
+  }
+  FedUnit unit;
+  beginSurvey(unit, 100);
+  WriteText(unit.PathOf(kName, Volume::Card), copied);
+  copyAll(unit);
+  unit.Screen().ExpectTexts({"O1234A26.360", "Replace it?"});
+  unit.Screen().ExpectTidy("copied-survey");
+  unit.Screen().Press(Key::Enter);
+  EXPECT_TRUE(ReadText(unit.PathOf(kName, Volume::Card)) == copied);
+}
+
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   static constexpr int kInterval = 7, kPositions = 28;
   constexpr double kExpected = kPositions * 5.0 / kInterval;

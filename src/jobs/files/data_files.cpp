@@ -1,10 +1,12 @@
 #include "jobs/files/data_files.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/text.h"
 #include "jobs/logging/job_store.h"
 #include "platform/files/names.h"
+#include "receiver/recording/vector_records.h"
 
 namespace plotvista {
 namespace {
@@ -128,16 +130,20 @@ bool HasRoomOnSdCard(const std::vector<FileListEntry>& files) {
   return space && TotalSize(files) < space->freeBytes;
 }
 
-std::vector<std::string> JobsWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files) {
-  std::vector<std::string> jobs;
+std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files) {
+  std::vector<std::string> names;
   for (const FileListEntry& file : files) {
-    if (!HasExtension(file.name, kJobExtension)) continue;
-    const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
+    const bool isSurvey = IsSurveyFile(file.name);
+    if (!isSurvey && !HasExtension(file.name, kJobExtension)) continue;
     const Result<Bytes> onCard = VolumeFolder(Volume::Card).Read(file.name);
-    // A job only grows, so an earlier copy is the beginning of it.
-    if (ours && onCard && std::ranges::mismatch(*onCard, *ours).in1 != onCard->end()) jobs.push_back(file.name);
+    if (!onCard) continue;
+    const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
+    // These files only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its points.
+    const auto work = std::views::drop(isSurvey ? VectorFileHeader::kSize : 0);
+    const auto workOnCard = *onCard | work;
+    if (ours && std::ranges::mismatch(workOnCard, *ours | work).in1 != workOnCard.end()) names.push_back(file.name);
   }
-  return jobs;
+  return names;
 }
 
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {

@@ -126,11 +126,12 @@ void FileManagerScreen::CopyIfRoom(const std::vector<FileListEntry>& files) {
 }
 
 void FileManagerScreen::Copy(std::vector<FileListEntry> files) {
-  for (const std::string& job : JobsWithOwnWorkOnSdCard(files)) {
-    if (AskQuestion(job + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
-    // Its companions on the card go with the job there.
-    std::erase_if(files, [&job](const FileListEntry& file) {
-      return CompareFolded(BaseNameOf(file.name), BaseNameOf(job)) == 0;
+  for (const std::string& name : FilesWithOwnWorkOnSdCard(files)) {
+    if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
+    // The companions on the card go with the job there.
+    std::erase_if(files, [&name](const FileListEntry& file) {
+      return file.name == name ||
+             (HasExtension(name, kJobExtension) && CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
     });
   }
   const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
