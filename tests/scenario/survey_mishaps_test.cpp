@@ -361,6 +361,30 @@ TEST_F(SurveyMishaps, TheRawFileNamesTheReceiverAndTheAntennaOfEachSite) {
   EXPECT_THAT(story, ElementsAre("%ANI=ADVNULLANTENNA", "%FTR=0,0001,", "%ANI=QANTREL3-EXT", "%FTR=0,0002,"));
 }
 
+TEST_F(SurveyMishaps, AHeightTypedBeforeASitesFirstEpochIsNotThatSites) {
+  WithStoredData([] {
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  Screen().Press(Key::Survey);
+  Enter("Receiver ID", {"ABCD"});
+  Enter("Antenna Height", {"2"});
+  Choose({"Height Type", "Vertical", "Recording interval", "30 sec", "Survey mode", "Static"});
+  ASSERT_TRUE(RunUntil([this] { return std::fmod(EpochTime().seconds, 30) == 1; }));
+  Choose({"Start"});
+  RunFor(2s);
+  OpenFromMenu("Initialize RTK");
+  Choose({"Known Point", "PIL1"});
+  Enter("Antenna Height", {"3.5"});
+  Screen().Press(Key::Escape, 2);
+  RunFor(40s);
+  const std::string name = Value("File Name");
+  EXPECT_EQ(Value("Antenna Height"), "2.000m");
+  EndSurvey();
+  EXPECT_THAT(ReadRawFileInTheOffice(PathOf(name)).notes, testing::Contains(HasSubstr(",002.000,,")));
+}
+
 TEST_F(SurveyMishaps, ChangingTheReceiverModeAsksBeforeItEndsAPostProcessingJob) {
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);

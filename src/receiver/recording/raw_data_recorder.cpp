@@ -111,7 +111,7 @@ void RawDataRecorder::EndSession() {
   if (session_) {
     session_->file.DeleteIfEmpty();
     // A site that did not get into its file is none of the next one's, where the antenna may be on its way.
-    siteRecordDue_ = false;
+    dueSiteNote_.clear();
     siteSetAt_.reset();
   }
   session_.reset();
@@ -145,7 +145,7 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
   {
     const Lock lock = LockRawLog();
     site_ = {siteName, IsMovingSite(siteName).value_or(site_.moving), onInitialiserBar};
-    siteRecordDue_ = true;
+    dueSiteNote_ = FormatSiteNote(site_, ReadSettings(setting::SiteDescription), ReadAntennaSetup());
     if (HasStatus(Status::GpsTimeKnown)) {
       if (!siteSetAt_) siteSetAt_ = GetGpsTimeFloat().seconds;
       if (session_) EndSessionUnless(WriteSiteRecord(*siteSetAt_));
@@ -159,7 +159,7 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   const bool namesSite = note.starts_with("%FTR=");
   if (namesSite) {
     // The antenna has left a site that is still due.
-    siteRecordDue_ = false;
+    dueSiteNote_.clear();
     siteSetAt_.reset();
   }
   if (!session_) return false;
@@ -232,10 +232,9 @@ bool RawDataRecorder::WriteRawFileHeader(int week) {
 }
 
 bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
-  if (!siteRecordDue_ || !session_->headerWritten) return true;
-  const std::string note = FormatSiteNote(site_, ReadSettings(setting::SiteDescription), ReadAntennaSetup());
-  if (!WriteNote(note, siteSetAt_.value_or(secondsOfWeek))) return false;
-  siteRecordDue_ = false;
+  if (dueSiteNote_.empty() || !session_->headerWritten) return true;
+  if (!WriteNote(dueSiteNote_, siteSetAt_.value_or(secondsOfWeek))) return false;
+  dueSiteNote_.clear();
   siteSetAt_.reset();
   return true;
 }

@@ -41,8 +41,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   int RecordedEpochCount() const;
 
   /// The following measurements are made at `name`, by default the point name of the settings. The site goes into the
-  /// file, with the description and the antenna height of the settings, as soon as there is a file and a time.
-  /// A site that the user has just entered becomes a control point: only that can fail, and then the user is to be
+  /// file as soon as there is a file and a time, with the description and the antenna height that the settings have
+  /// now. A site that the user has just entered becomes a control point: only that can fail, and then the user is to be
   /// told.
   Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, bool onInitialiserBar = false);
 
@@ -92,7 +92,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   // A site may be set before its session starts.
   RawSite site_;
-  bool siteRecordDue_ = false;
+  std::string dueSiteNote_;          ///< empty when it is in the file
   std::optional<double> siteSetAt_;  ///< GPS seconds of week
 };
 
