@@ -241,5 +241,13 @@ TEST(MeasurementEpoch, NeedsFiveSatellitesWithUnbrokenLockForRecording) {
   EXPECT_TRUE(TooFewSatellitesForRecording(epoch, 1));
 }
 
+TEST(MeasurementEpoch, HasUnbrokenLockFromAReceiverThatDoesNotCountIt) {
+  MeasurementEpoch epoch;
+  epoch.measurements.resize(5);
+  EXPECT_FALSE(TooFewSatellitesForRecording(epoch, 1));
+  epoch.measurements[0].signal.warning = SignalWarning::LossOfLock;
+  EXPECT_TRUE(TooFewSatellitesForRecording(epoch, 1));
+}
+
 }  // namespace
 }  // namespace plotvista

@@ -8,7 +8,8 @@ bool TooFewSatellitesForRecording(const MeasurementEpoch& epoch, std::int64_t se
   constexpr int kFewestLocked = 5;
   constexpr std::int64_t kLongestCount = 255;
   const auto isLocked = [unbroken = std::min(seconds, kLongestCount)](const Measurement& measurement) {
-    return measurement.signal.smoothing.count >= unbroken &&
+    const int count = measurement.signal.smoothing.count;  // 0 also from a receiver that does not count.
+    return (count == 0 || count >= unbroken) &&
            !measurement.signal.warning.HasAny({SignalWarning::PossibleSlip, SignalWarning::LossOfLock});
   };
   return std::ranges::count_if(epoch.measurements, isLocked) < kFewestLocked;
