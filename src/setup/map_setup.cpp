@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "core/store/map_link.h"
+#include "core/store/storage_volume.h"
 #include "jobs/logging/job_store.h"
 #include "mapstore/config/poi_category_list.h"
 #include "mapstore/container/map_catalog.h"
@@ -107,7 +108,9 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   }
   if (!AskToEndCollection()) return;
   StoreChoice(slot, file);
-  if (const ActiveJob* job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr) {
+  // The storage may have been changed since it was opened, and have another job of that name.
+  const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
+  if (job && job->file.volume == GetStorageVolume()) {
     WriteSettings(setting::JobToReopen, job->file.name);
   }
   RestartWithoutStartUpScreens();

@@ -61,6 +61,31 @@ TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
   EXPECT_FALSE(unit.IsRunning());
 }
 
+TEST(JobScenario, AnotherMapBringsBackNoNamesakeOfTheOpenJob) {
+  for (const bool otherStorage : {false, true}) {
+    FedUnit unit;
+    unit.InsertCard();
+    WriteContainer("TOWN.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
+    unit.StartAtPage();
+    unit.NewJob("Real-time");
+    unit.Screen().Press(Key::NextPage);
+    unit.OpenFromMenu("Close Job");
+    std::filesystem::copy_file(unit.PathOf("JOB1.QPJ"), unit.PathOf("JOB1.QPJ", Volume::Card));
+    unit.OpenFromMenu("Open Job");
+    unit.Choose({"JOB1.QPJ"});
+    unit.Screen().Press(Key::NextPage);
+    unit.OpenFromMenu("Setup");
+    if (otherStorage) {
+      unit.Choose({"Storage", "SD Card"});
+      unit.Screen().Press(Key::Enter);
+    }
+    unit.Choose({"Select Map", "Detail Map", "Detail Map Off"});
+    ASSERT_FALSE(unit.IsRunning());
+    unit.Start();
+    EXPECT_EQ(JobStore::Instance().IsJobOpen(), !otherStorage);
+  }
+}
+
 TEST(JobScenario, ANewJobIsOfferedNoNameThatIsTakenOnTheOtherVolume) {
   FedUnit unit;
   unit.InsertCard();
