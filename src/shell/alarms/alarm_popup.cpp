@@ -24,7 +24,8 @@ void SoundAlarm() {
 
 }  // namespace
 
-AlarmPopup::AlarmPopup(const AlarmRecord& alarm) : PopupWindow(kNoticeArea, Frame::Thick), alarm_(alarm) {
+AlarmPopup::AlarmPopup(const AlarmRecord& alarm)
+    : PopupWindow(kNoticeArea, Frame::Thick), alarm_(alarm), interruptsTyping_(TheDesktop().InputPanel().SipShown()) {
   AddTitle(TextId::AlarmCaps, false, Align::Centre);
   const auto featureType =
       alarm.type == AlarmType::AlarmArrival ? TheShell().Queries().goToFeatureType() : std::nullopt;
@@ -32,8 +33,8 @@ AlarmPopup::AlarmPopup(const AlarmRecord& alarm) : PopupWindow(kNoticeArea, Fram
     AddQuestion(*featureType);
   } else {
     AddAlarmText(*this, Client().Inset(kMargin), std::string(alarm.text.View()));
-    // The user is typing, and goes on: without the panel "-" and some letters would be function keys.
-    if (KitInputPanel& panel = TheDesktop().InputPanel(); panel.SipShown()) panel.ShowFor(*this);
+    // The user goes on typing: without the panel "-" and some letters would be function keys.
+    if (interruptsTyping_) TheDesktop().InputPanel().ShowFor(*this);
   }
   if (alarm.type != AlarmType::AlarmFileTransfer) SoundAlarm();
 }
@@ -48,12 +49,13 @@ void AlarmPopup::AddQuestion(std::string_view featureType) {
     Destroy();
     TheShell().Run(CommandId::UpdateGoToFeature);
   });
-  Add<KitTextButton>(buttons.Column(1, 2).Inset(2, 0), TextId::No, [this] { Destroy(); });
+  auto& no = Add<KitTextButton>(buttons.Column(1, 2).Inset(2, 0), TextId::No, [this] { Destroy(); });
+  if (interruptsTyping_) no.TakeFocus();
   AddAlarmText(*this, room, FormatPattern("%s %s?", {Text(TextId::ArrivedUpdate), featureType}));
 }
 
 bool AlarmPopup::OnKey(Key key) {
-  if (asks_) return PopupWindow::OnKey(key);
+  if (asks_) return (interruptsTyping_ && IsFunctionKey(key)) || PopupWindow::OnKey(key);
   Destroy();
   // It belongs to what the user is typing below.
   if (TypedCharacter(key) || key == Key::Backspace) TheDesktop().PostKey(key);

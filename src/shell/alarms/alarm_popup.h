@@ -7,6 +7,7 @@ namespace plotvista {
 
 /// The notice of one alarm, which any key or a tap closes. It gives way to another window that comes in front, but
 /// then waits to be shown again. On arriving at a feature of the job it asks instead whether to update that feature.
+/// What the user was typing when that question came up does not answer it.
 class AlarmPopup : public PopupWindow {
  public:
   explicit AlarmPopup(const AlarmRecord& alarm);
@@ -22,6 +23,7 @@ class AlarmPopup : public PopupWindow {
   void AddQuestion(std::string_view featureType);
 
   AlarmRecord alarm_;
+  const bool interruptsTyping_;
   bool asks_ = false;
   int refreshesLeft_ = 30;  ///< of a low-battery notice, the only one that closes by itself
 };

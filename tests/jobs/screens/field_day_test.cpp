@@ -363,6 +363,27 @@ TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
   EXPECT_EQ(TheShell().Queries().goToFeatureType(), std::nullopt);
 }
 
+TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
+  WriteSettings(setting::ArrivalPreset, 1);
+  WriteSettings(setting::ArrivalDistance, 10);
+  PickALoggedStreetLight();
+  Button("Goto");
+  WalkTo(60, -30);
+  Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+  Menu("New Feature");
+  Row("Road");
+  Row("Name Unknown");
+  Screen().Type("Ma");
+  WalkTo(2, -30);
+  Screen().Refresh(2);
+  Screen().Type("int");  // "n" and "t" are function keys elsewhere.
+  Screen().ExpectTidy("arrival-while-typing");
+  Screen().ExpectTexts({"Str Light?"});
+  Screen().Press(Key::Enter);
+  TypeAndEnter("in St");
+  Screen().ExpectTexts({"Road", "Name Main St", "Logging..."});
+}
+
 TEST_F(FieldDayTest, NoOtherFeatureIsOpenedOnTheMapWhileOneIsLogged) {
   WalkTo(0, 0);
   NewJob();
