@@ -101,6 +101,34 @@ TEST(JobScenario, ANewJobIsOfferedNoNameThatIsTakenOnTheOtherVolume) {
   EXPECT_EQ(JobStore::Instance().Job()->file.name, "JOB2.QPJ");
 }
 
+TEST(JobScenario, ANewJobForACardThatIsPulledReplacesNoneInTheInternalMemory) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.PressDone();
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  const std::string logged = ReadText(unit.PathOf("JOB1.QPJ"));
+  unit.OpenFromMenu("Setup");
+  unit.Choose({"Storage", "SD Card"});
+  unit.Screen().Press({Key::Enter, Key::Escape});
+
+  unit.OpenFromMenu("New Job");
+  unit.Screen().Type("JOB1");
+  unit.Screen().Press(Key::Enter);
+  unit.Choose({"TUTORIAL.QPF"});
+  unit.RemoveCard();
+  unit.Choose({"Real-time"});
+  EXPECT_TRUE(ReadText(unit.PathOf("JOB1.QPJ")) == logged);
+  EXPECT_FALSE(JobStore::Instance().IsJobOpen());
+  unit.AcknowledgeAlarms();
+  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+}
+
 TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   FedUnit unit;
   unit.InsertCard();

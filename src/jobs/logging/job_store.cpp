@@ -73,7 +73,9 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
   container.features = {};  // The "library" may be a job under another name.
   const Bytes start = container.EncodeLibrary();
   JobFile file{.name = JobFileNameOf(name), .volume = volume, .appendPosition = start.size()};
-  if (name.empty() || !VolumeFolder(volume).Replace(file.name, start) || !file.OpenForAppend()) {
+  // It may have come up since the name was chosen: from a host, or as the card was pulled and the volume is another.
+  const Folder& folder = VolumeFolder(volume);
+  if (name.empty() || folder.Has(file.name) || !folder.Replace(file.name, start) || !file.OpenForAppend()) {
     return JobOutcome::CannotCreate;
   }
   Adopt(name, std::move(container), std::move(file));

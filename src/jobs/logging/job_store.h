@@ -57,7 +57,7 @@ class JobStore : public Singleton<JobStore> {
   /// The job's features are to be post-processed, and so need the raw-data file.
   bool IsRecordingRawData() const { return IsFileOpen() && job_->container.mode == JobMode::PostProcessing; }
 
-  /// A job with the feature types of a library, ready for logging. It replaces a file of the same name.
+  /// A job with the feature types of a library, ready for logging. It replaces no other.
   JobOutcome NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode);
   /// Logging needs `ReopenForAppend` first.
   JobOutcome OpenJob(std::string_view fileName);
