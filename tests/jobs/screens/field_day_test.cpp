@@ -376,7 +376,8 @@ TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
   Screen().Type("Ma");
   WalkTo(2, -30);
   Screen().Refresh(2);
-  Screen().Type("int");  // "n" and "t" are function keys elsewhere.
+  Screen().Type("int");     // "n" and "t" are function keys elsewhere.
+  Screen().Tap({37, 221});  // The "2" of the input panel, until then
   Screen().ExpectTidy("arrival-while-typing");
   Screen().ExpectTexts({"Str Light?"});
   Screen().Press(Key::Enter);
