@@ -160,6 +160,29 @@ TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   EXPECT_TRUE(ReadText(file) == longer);
 }
 
+TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  const std::filesystem::path file = unit.PathOf("JOB1.QPJ", Volume::Card);
+  WriteText(file, "the first card's");
+  unit.StartAtPage();
+  unit.OpenFromMenu("File Manager");
+  unit.RemoveCard();
+  std::filesystem::create_directory(file.parent_path());
+  WriteText(file, "the second card's job");
+  const auto deleteIt = [&unit] {
+    unit.Screen().Press({Key::Left, Key::Enter});
+    unit.AnswerYes();
+  };
+  deleteIt();
+  unit.Screen().ExpectTexts({"Can not"});
+  EXPECT_TRUE(exists(file));
+  unit.Screen().Press(Key::Enter);
+  deleteIt();
+  EXPECT_FALSE(exists(file)) << "now it is this card's that is listed";
+}
+
 TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {
   FedUnit unit;
   unit.InsertCard();

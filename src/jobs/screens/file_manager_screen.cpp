@@ -99,10 +99,14 @@ bool FileManagerScreen::InterceptKey(Key key) {
 }
 
 void FileManagerScreen::Delete() {
-  const std::string name = SelectedFile().name;
-  if (!AskQuestion(FormatText(TextId::AskDeleteFile, name), TextId::Warning)) return;
-  if (!DeleteDataFile(name, volume_)) return ShowError(TextId::CannotDeleteFile);
+  const FileListEntry listed = SelectedFile();
+  if (!AskQuestion(FormatText(TextId::AskDeleteFile, listed.name), TextId::Warning)) return;
+  // Another card may have come in since, with another file of that name.
+  const std::optional<FileListEntry> present = VolumeFolder(volume_).Find(listed.name);
+  const bool isListed = present && present->size == listed.size && present->modified == listed.modified;
+  const bool deleted = isListed && DeleteDataFile(listed.name, volume_);
   FillList(list_.SelectedIndex());
+  if (!deleted) ShowError(TextId::CannotDeleteFile);
 }
 
 void FileManagerScreen::DeleteAll() {
