@@ -86,6 +86,19 @@ TEST_F(DataPortThreads, PacketsAreReadApartFromLines) {
   EXPECT_FALSE(TheDataPorts().Find("COM4:")->WriteDataPort(AsBytes("no device")));
 }
 
+TEST_F(DataPortThreads, TheHostFindsTheFactorySpeedAtEachStartAndKeepsItsOwnUntilTheEnd) {
+  PseudoTerminal com1 = PlugInDataPort("COM1:");
+  {
+    SerialPort anEarlierRun;
+    ASSERT_TRUE(anEarlierRun.Open("COM1:") && anEarlierRun.SetBaudRate(57600));
+  }
+  link.Start();
+  EXPECT_EQ(com1.BaudRate(), 9600);
+  EXPECT_TRUE(TheDataPorts().LinkPort()->SetDataPortBaudCode(5));
+  link.OpenDataPorts();
+  EXPECT_EQ(com1.BaudRate(), 115200);
+}
+
 TEST_F(DataPortThreads, EachFailureOfAPortIsToldOnce) {
   const std::string com2 = "[Ports]\nCOM2: = " + PlugIn("COM2:").Path().native() + "\n";
   const std::string active = "[Drivers\\Active]\nCOM2: = Drivers\\BuiltIn\\Serial\n";

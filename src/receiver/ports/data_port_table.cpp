@@ -35,6 +35,8 @@ void DataPortTable::StartDataPortTasks() {
   DataPorts ports;
   for (const auto& [name, kind] : DiscoverComPorts(commandLinePort_)) {
     DataPort& port = *ports.emplace_back(std::make_shared<DataPort>(name, kind, engine_));
+    // An earlier run or another program may have left the device at a speed that today's host does not expect.
+    if (!started_) port.Configure(LineSettings().baudRate, -1, -1, -1);
     if (corrections.Selects(name)) {
       Configure(port, corrections);
       port.SetCarriesCorrections(true);
@@ -44,6 +46,7 @@ void DataPortTable::StartDataPortTasks() {
     ReportFailureOnce({"no corrections: ComPort in registry.ini is " + corrections.portName +
                        R"(, which is not a port under [Drivers\Active])"});
   }
+  started_ = true;
   ReplacePorts(std::move(ports));
 }
 

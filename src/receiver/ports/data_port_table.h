@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -32,7 +33,8 @@ class DataPortTable : public Singleton<DataPortTable> {
       : commandLinePort_(std::move(commandLinePort)), engine_(engine) {}
   ~DataPortTable() { StopDataPortTasks(); }
 
-  /// Closes the ports there are, discovers the ports anew and opens them. A driver listed later is not followed.
+  /// Closes the ports there are, discovers the ports anew and opens them: at first at the default speed, and later at
+  /// the one that each device has by then. A driver listed later is not followed.
   void StartDataPortTasks();
   /// Leaves the table empty and the devices free.
   void StopDataPortTasks();
@@ -59,6 +61,7 @@ class DataPortTable : public Singleton<DataPortTable> {
   EngineConnection& engine_;
   mutable std::mutex mutex_;
   DataPorts ports_;
+  std::atomic<bool> started_ = false;
 };
 
 inline DataPortTable& TheDataPorts() { return DataPortTable::Instance(); }
