@@ -4,6 +4,7 @@
 #include "core/navigate/navigation.h"
 #include "core/store/waypoint_store.h"
 #include "platform/time/device_clock.h"
+#include "platform/time/gps_time_base.h"
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/engine_interface.h"
@@ -19,6 +20,8 @@ namespace {
 
 /// Long enough for the office to resolve the bar's baseline from the data alone.
 constexpr std::chrono::minutes kTimeOnBar{5};
+/// From the arrival to the site's first solution. After ten seconds without corrections the engine gives one without.
+constexpr std::chrono::seconds kLongestWait{15};
 
 bool IsFixed(const engine::SolutionRecord& solution) {
   return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
@@ -60,7 +63,15 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const Duration spent = plan_.realTime
                              ? TheClock().Now() - begunAt_
                              : std::chrono::seconds(RecordedEpochs() * ReadSettings(setting::RawDataInterval));
-  return std::max(*timeOnSite_ - spent, Duration::zero());
+  const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
+  // Out of fast mode, a late base station's epochs from before the arrival come first.
+  const engine::SolutionRecord solution = GetSolutionCopy();
+  const bool waits = plan_.realTime && spent < kLongestWait && solution.valid && !IsOfSite(solution);
+  return std::max<Duration>(left, waits ? std::chrono::seconds(1) : Duration::zero());
+}
+
+bool SurveySession::IsOfSite(const engine::SolutionRecord& solution) const {
+  return WeekTime{solution.wn, solution.tow} - begunAtGpsTime_ > 0;
 }
 
 double SurveySession::ObservationRange() const {
@@ -107,6 +118,7 @@ Result<void> SurveySession::Begin() {
   antennaHeight_ = ReadSettings(setting::AntennaHeight);
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
+  begunAtGpsTime_ = GetGpsTime();
   solutionBefore_ = solution;
   epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
@@ -151,7 +163,7 @@ Result<void> SurveySession::Complete() {
 Result<void> SurveySession::LogPoint() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   // A receiver that has fallen silent leaves a solution from before the antenna came here.
-  if (!solution.valid || solution.tow == solutionBefore_.tow) return FailureOf(TextId::CannotLogRealTimePosition);
+  if (!solution.valid || !IsOfSite(solution)) return FailureOf(TextId::CannotLogRealTimePosition);
   if (!TheVectorFile().LogVectorPoint(solution, target_)) {
     return FailureOf(TheVectorFile().FileName() ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
   }

@@ -54,6 +54,8 @@ class SurveySession {
  private:
   Activity NextActivity() const;
   int RecordedEpochs() const;
+  /// Whether it was measured since the activity began.
+  bool IsOfSite(const engine::SolutionRecord& solution) const;
   Result<void> LogPoint();
   /// The site IDs that the activity has used up in the raw-data file.
   int SitesRecorded() const;
@@ -68,6 +70,7 @@ class SurveySession {
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;
   Duration begunAt_{};
+  WeekTime begunAtGpsTime_;
   std::optional<Duration> reservedAt_;
   std::optional<Duration> timeOnSite_;
   int epochsBefore_ = 0;

@@ -148,18 +148,23 @@ struct Occupation {
   double speed;
   std::chrono::seconds begins;
   standin::BaseLink link;
+  bool inStep = false;  ///< With the base station, out of fast mode, and with the shortest time on site.
 };
 
 struct OccupationInMotion : testing::TestWithParam<Occupation> {};
 
 TEST_P(OccupationInMotion, KeepsItsFixAndIsLoggedWhereThePoleStands) {
-  const auto& [name, metres, speed, begins, link] = GetParam();
+  const auto& [name, metres, speed, begins, link, inStep] = GetParam();
   const sky::Ecef mark = sky::Horizon(kFirstMark).Offset({metres, 0, 0});
   sky::Station pole, base;
   pole.track = sky::WalkAlong({{AntennaOver(kFirstMark), ToSeconds(kWalkStarts)}, {AntennaOver(mark)}}, speed);
   base.track = sky::StandAt(kBaseMark);
   base.seed = 2;
   Unit rover;
+  rover.WithStoredData([inStep] {
+    WriteSettings(setting::RealTimeFastMode, !inStep);
+    if (inStep) WriteSettings(setting::TimeOnSite, 2);
+  });
   rover.PlugInReceiver(pole, base, 57600, link);
   rover.SwitchOnForRealTime();
   rover.Screen().Press(Key::Survey);
@@ -178,7 +183,9 @@ TEST_P(OccupationInMotion, KeepsItsFixAndIsLoggedWhereThePoleStands) {
 INSTANTIATE_TEST_SUITE_P(, OccupationInMotion,
                          testing::Values(Occupation{"PoleSetAgain", 0.4, 0.4, kWalkStarts - 5s, {}},
                                          Occupation{"OnArrivalWithASlowBase", 10, 1.2, kWalkStarts + 10s, {5s, 1s}},
-                                         Occupation{"OnArrivalWithALateBase", 10, 1.2, kWalkStarts + 10s, {1s, 3s}}),
+                                         Occupation{"OnArrivalWithALateBase", 10, 1.2, kWalkStarts + 10s, {1s, 3s}},
+                                         Occupation{"InStepWithALateBase", 11, 1.2, kWalkStarts + 10s, {1s, 3s}, true},
+                                         Occupation{"InStepWithASlowBase", 11, 1.2, kWalkStarts + 10s, {5s, 3s}, true}),
                          [](const auto& test) { return std::string(test.param.name); });
 
 TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
