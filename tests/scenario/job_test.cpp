@@ -179,8 +179,15 @@ TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {
   unit.Screen().ExpectTexts({"Can not"});
   EXPECT_TRUE(exists(file));
   unit.Screen().Press(Key::Enter);
+  const std::filesystem::path other = file.parent_path() / "JOB2.QPJ";
+  WriteText(other, "another one");
   deleteIt();
   EXPECT_FALSE(exists(file)) << "now it is this card's that is listed";
+
+  rename(other, other.parent_path() / "JOB3.QPJ");
+  unit.Screen().TapText("Delete All");
+  unit.Screen().Press(Key::Enter);
+  EXPECT_TRUE(unit.Screen().Shows("JOB3")) << "the question was about the files of the card that is in";
 }
 
 TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {

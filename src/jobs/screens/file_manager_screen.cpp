@@ -110,7 +110,8 @@ void FileManagerScreen::Delete() {
 }
 
 void FileManagerScreen::DeleteAll() {
-  if (!AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
+  FillList(0);  // Another card may have come in: the user is to see what goes.
+  if (files_.empty() || !AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
   const bool deleted = DeleteAllDataFiles(volume_);
   FillList(0);
   if (!deleted) ShowError(TextId::CannotDeleteFile);
