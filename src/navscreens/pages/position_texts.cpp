@@ -48,8 +48,9 @@ std::vector<std::string> ClockAndStatus() {
 
 std::string Labelled(TextId label, const std::string& value) { return std::string(Text(label)) + ": " + value; }
 
+/// A simulated position has no accuracy.
 std::string FormatRms(double metres) {
-  if (!HasStatus(Status::PositionAvailable)) return {};
+  if (!HasStatus(Status::PositionAvailable) || HasStatus(Status::SimulatorRunning)) return {};
   const LengthUnit& unit = UnitsOf(ReadSettings(setting::DistanceUnit)).small;
   return Format("%.2f%c", metres * unit.perMetre, unit.glyph);
 }

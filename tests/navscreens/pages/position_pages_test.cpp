@@ -68,8 +68,9 @@ TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
   ClearStatus(Status::PositionAvailable);
   screen.Refresh();
   EXPECT_FALSE(screen.Shows("Float") || screen.Shows("0.01m") || screen.Shows("SV: 8"));
-  SetStatus(Status::SimulatorRunning);
+  SetStatus({Status::SimulatorRunning, Status::PositionAvailable});
   expectStatus({"Simulate"});
+  EXPECT_FALSE(screen.Shows("HRMS: 0.01m"));
 }
 
 TEST_F(NavigationPages, TheTwinLastChosenStaysInTheCycle) {
