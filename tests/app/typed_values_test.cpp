@@ -179,6 +179,8 @@ TEST_F(TypedValues, ALetterNeitherClosesAMessageUnreadNorTheScreensThatItInterru
   Screen().Type("Po");
   Screen().Do([] { ShowError("0001: Float"); });  // As when a point's occupation ends meanwhile
   Screen().Type("int");                           // "n" and "t" are function keys elsewhere.
+  Screen().Tap({120, 250});                       // The "H" of the input panel, until then
+  Screen().ExpectTidy("message-while-typing");
   Screen().ExpectTexts({"0001: Float"});
   Screen().Press(Key::Enter);
   Screen().Type("int");

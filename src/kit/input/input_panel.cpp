@@ -36,6 +36,13 @@ void KitInputPanel::ShowFor(KitWidget& field) {
   Resize(below ? kAtTop : kAtBottom);
 }
 
+Rect KitInputPanel::Beside(Rect window) const {
+  const Rect panel = Bounds();
+  const bool above = panel.top > window.top;
+  return window.Moved({0, above ? panel.top - 1 - window.bottom : panel.bottom + 1 - window.top})
+      .Intersection(kScreenRect);
+}
+
 Rect KitInputPanel::Cell(int row, int firstHalf, int halves) const {
   const Rect line = Bounds().Inset(kMargin).Row(row, kRows);
   return line.Column(firstHalf, kHalvesPerRow).Union(line.Column(firstHalf + halves - 1, kHalvesPerRow));

@@ -15,6 +15,8 @@ class KitInputPanel final : public KitWidget {
   void ShowFor(KitWidget& field);
   void Hide() { field_ = {}; }
   bool SipShown() const { return field_ && field_->HasFocus(); }
+  /// Where a pen that goes on tapping the panel's keys does not meet `window`: moved, and cut if it is too high.
+  Rect Beside(Rect window) const;
 
   void Draw(Painter& painter) override;
   bool OnPenDown(Point point) override;

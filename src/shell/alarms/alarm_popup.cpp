@@ -18,13 +18,6 @@ void AddAlarmText(KitWidget& popup, Rect area, std::string text) {
   popup.Add<KitLabel>(area, text, TextStyle{FontId::BArial19, Align::Centre, colour::Red, true});
 }
 
-/// Where a pen that goes on tapping the panel's keys does not meet the buttons.
-Rect BesideInputPanel(Rect window) {
-  const Rect panel = TheDesktop().InputPanel().Bounds();
-  const bool above = panel.top > window.top;
-  return window.Moved({0, above ? panel.top - 1 - window.bottom : panel.bottom + 1 - window.top});
-}
-
 void SoundAlarm() {
   if (BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
 }
@@ -49,7 +42,7 @@ AlarmPopup::AlarmPopup(const AlarmRecord& alarm)
 void AlarmPopup::AddQuestion(std::string_view featureType) {
   constexpr int kButtonHeight = 30;
   asks_ = true;
-  Resize(interruptsTyping_ ? BesideInputPanel(kQuestionArea) : kQuestionArea);
+  Resize(interruptsTyping_ ? TheDesktop().InputPanel().Beside(kQuestionArea) : kQuestionArea);
   Rect room = Client().Inset(kMargin);
   const Rect buttons = room.CutBottom(kButtonHeight);
   Add<KitTextButton>(buttons.Column(0, 2).Inset(2, 0), TextId::Yes, [this] {

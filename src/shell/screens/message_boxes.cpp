@@ -65,7 +65,9 @@ void MessageDialog::OnRefresh() {
 void ShowMessage(const KitText& text, KitText title, int countdown) {
   constexpr int kOk = 0;
   constexpr int kButtonWidth = 93;
-  auto& box = TheDesktop().Add<MessageDialog>(kNoticeBox, std::move(title), kOk);
+  const KitInputPanel& panel = TheDesktop().InputPanel();
+  auto& box =
+      TheDesktop().Add<MessageDialog>(panel.SipShown() ? panel.Beside(kNoticeBox) : kNoticeBox, std::move(title), kOk);
   Rect room = box.Client().Inset(kMargin);
   box.AddButton(room.CutBottom(kButtonHeight).Centred(kButtonWidth, kButtonHeight), TextId::Ok, kOk);
   box.AddText(text.Get(), room, FontId::BArial16);
