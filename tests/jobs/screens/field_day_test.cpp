@@ -385,6 +385,28 @@ TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
   Screen().ExpectTexts({"Road", "Name Main St", "Logging..."});
 }
 
+TEST_F(FieldDayTest, ArrivingAtAFeatureEndsTheOneBeingLoggedOnlyWithConsent) {
+  WriteSettings(setting::ArrivalPreset, 1);
+  WriteSettings(setting::ArrivalDistance, 10);
+  PickALoggedStreetLight();
+  Button("Goto");
+  WalkTo(60, -30);
+  Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+  Menu("New Feature");
+  Row("Road");
+  WalkTo(60, -30);
+  WalkTo(2, -30);
+  Screen().Refresh(2);
+  Screen().ExpectTexts({"Str Light?"});
+  Screen().Press(Key::Enter);
+  Screen().ExpectTidy("arrival-while-logging");
+  Screen().ExpectTexts({"Close", "Road?"});
+  Screen().Press(Key::Enter);
+  WalkTo(-40, -30);
+  Menu("Close Job");
+  EXPECT_THAT(InTheOffice().at(1).length, DoubleNear(100, 0.1));
+}
+
 TEST_F(FieldDayTest, NoOtherFeatureIsOpenedOnTheMapWhileOneIsLogged) {
   WalkTo(0, 0);
   NewJob();
