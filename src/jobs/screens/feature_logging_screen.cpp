@@ -177,9 +177,8 @@ void ShowCurrentFeature() {
 void EditFeature(FeatureId feature) {
   if (!ReopenJobForAppend()) return;
   ActiveJob& job = TheOpenJob();
-  if (const std::optional<FeatureId> current = job.logger.GetCurrentFeature(); current != feature) {
-    // The way to a feature may be logged as one itself, and go on beyond it.
-    if (current && !AskQuestion(FormatText(TextId::AskClose, job.FindTypeOf(current)->name), TextId::Logging)) return;
+  if (job.logger.GetCurrentFeature() != feature) {
+    if (!AskToEndFeature()) return;
     if (!job.logger.ResumeFeature(feature)) return ShowError(FormatText(TextId::CannotUpdateFile, job.file.name));
     job.pendingLogFeature = feature;
   }

@@ -140,11 +140,13 @@ void ReportOutcome(JobWaypoints::Outcome outcome, const std::string& fileName) {
 }  // namespace
 
 void StartNewJob() {
+  if (!AskToEndFeature()) return;
   CloseOpenJob();
   TheDesktop().Add<JobNameScreen>();
 }
 
 void ChooseJobToOpen() {
+  if (!AskToEndFeature()) return;
   CloseOpenJob();
   TheDesktop().Add<JobFileScreen>(TextId::OpenJob, kJobExtension, OpenJob);
 }

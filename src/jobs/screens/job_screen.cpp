@@ -79,6 +79,12 @@ void EndCurrentFeature(ActiveJob& job) {
   if (!job.logger.EndFeature()) ShowCannotUpdate(job.file.name);
 }
 
+bool AskToEndFeature() {
+  const ActiveJob* const job = JobStore::Instance().Job();
+  const std::optional<FeatureId> feature = job ? job->logger.GetCurrentFeature() : std::nullopt;
+  return !feature || AskQuestion(FormatText(TextId::AskClose, job->FindTypeOf(feature)->name), TextId::Logging);
+}
+
 void CloseOpenJob() {
   JobStore& store = JobStore::Instance();
   if (!store.IsJobOpen()) return;

@@ -44,6 +44,8 @@ void CloseJobScreens();
 bool RequirePosition();
 bool ReopenJobForAppend();
 void EndCurrentFeature(ActiveJob& job);
+/// For what would end the feature being logged on the way, when the user may mean to go on with it.
+bool AskToEndFeature();
 /// With its screens. Harmless without a job.
 void CloseOpenJob();
 /// True when the job had no more room, and so was closed.

@@ -407,6 +407,22 @@ TEST_F(FieldDayTest, ArrivingAtAFeatureEndsTheOneBeingLoggedOnlyWithConsent) {
   EXPECT_THAT(InTheOffice().at(1).length, DoubleNear(100, 0.1));
 }
 
+TEST_F(FieldDayTest, AnotherJobEndsTheFeatureBeingLoggedOnlyWithConsent) {
+  WalkTo(0, 0);
+  NewJob();
+  Row("Road");
+  WalkTo(10, 0);
+  for (const char* const line : {"New Job", "Open Job"}) {
+    Screen().Press(Key::NextPage);
+    Menu(line);
+    Screen().ExpectTexts({"Close", "Road?"});
+    Screen().Press(Key::Enter);
+  }
+  WalkTo(60, 0);
+  Menu("Close Job");
+  EXPECT_THAT(InTheOffice().at(0).length, DoubleNear(50, 0.1));
+}
+
 TEST_F(FieldDayTest, NoOtherFeatureIsOpenedOnTheMapWhileOneIsLogged) {
   WalkTo(0, 0);
   NewJob();
