@@ -56,6 +56,7 @@ void RTCMsrv::ProcessEpoch(GpsTime roverTime) {
 /// since it was carried elsewhere.
 bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) {
   const bool hasRanges = assembled.values != BaseValues::Residuals;
+  if (hasRanges && !station_.TrustRanges(assembled.epoch, time)) return false;
   const std::optional<BaseCoordinate>& coordinate = station_.Coordinate();
   if (!coordinate) {
     if (hasRanges) log_.EngineLogRtcm("Not valid position\n");
@@ -67,7 +68,7 @@ bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) {
   if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(assembled.epoch);
   if (hasRanges) {
     reduction.SubtractRanges(assembled.epoch);
-    if (!station_.ConfirmCoordinate(assembled.epoch)) return false;
+    if (!station_.ConfirmCoordinate(assembled.epoch, time)) return false;
   }
   reduction.ApplyAntennaCalibration(assembled.epoch, station_.Antenna());
   return true;

@@ -61,11 +61,24 @@ void StationTracker::HearAt(GpsTime time) {
   lastHeard_ = time;
 }
 
-bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch) {
+bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime time) {
+  constexpr int kLongestDoubt = 10;  // seconds
+  // One station measures once at a time.
+  if (lastReceived_ && lastReceived_->time == received.time && ShowsMove(*lastReceived_, received)) lastDoubt_ = time;
+  lastReceived_ = received;
+  if (!lastDoubt_) return true;
+  if (std::abs(time - *lastDoubt_) > kLongestDoubt) {
+    lastDoubt_.reset();
+    ForgetCoordinate();
+  }
+  return false;
+}
+
+bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time) {
   const bool moved =
       lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsMove(*lastReduced_, epoch);
   lastReduced_ = epoch;
-  if (moved) ForgetCoordinate();
+  if (moved) lastDoubt_ = time;
   return !moved;
 }
 

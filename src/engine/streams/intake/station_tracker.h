@@ -31,9 +31,13 @@ class StationTracker {
   bool UpdateAntenna(RTCM30MessageStore& store);
   /// For the time of each epoch of observations.
   void HearAt(GpsTime time);
-  /// For each epoch whose ranges were reduced with the coordinate held. False when they show that the antenna has been
-  /// carried elsewhere since the epoch before; the coordinate is then forgotten.
-  bool ConfirmCoordinate(const BaseEpoch& epoch);
+  /// For each epoch of ranges, as they were received. False while it is in doubt whose they are: two stations send
+  /// under one id, or the antenna has been carried elsewhere. When that has not shown for a while, the coordinate is
+  /// forgotten.
+  bool TrustRanges(const BaseEpoch& received, GpsTime time);
+  /// For each epoch whose ranges were reduced with the coordinate held. False when they show that it is not, or no
+  /// longer, that of their antenna; the ranges are then in doubt.
+  bool ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time);
 
   const std::optional<BaseCoordinate>& Coordinate() const { return coordinate_; }
   const AntennaCalibration& Antenna() const { return antenna_; }
@@ -49,6 +53,8 @@ class StationTracker {
   int longestSilence_;
   GpsTime lastHeard_;
   std::optional<BaseCoordinate> coordinate_;
+  std::optional<BaseEpoch> lastReceived_;
+  std::optional<GpsTime> lastDoubt_;
   std::optional<BaseEpoch> lastReduced_;   ///< None since the coordinate was last forgotten.
   std::optional<Vector3> referencePoint_;  ///< Of the antenna, if the coordinate was worked out from it.
   AntennaCalibration antenna_;

@@ -74,6 +74,35 @@ TEST_F(BaseStations, AnAntennaIsKnownWithOrWithoutTheRadomeNone) {
   }
 }
 
+/// As our own units send: the position follows the observations of every 15th second.
+Bytes WithRarePosition(const Bytes& sent, int second) {
+  const auto observations = sent.begin() + kPositionFrame;
+  const Bytes position(sent.begin(), second % 15 == 0 ? observations : sent.begin());
+  return Join({Bytes(observations, sent.end()), position});
+}
+
+TEST_F(BaseStations, TwoThatSendUnderOneIdAreNotMixed) {
+  constexpr int kSecondStarts = 120, kSecondStops = 220, kEnd = 330;
+  const Trial alone = StandBesideIt(kEnd);
+  for (const auto& [metres, secondIsFirst] : {std::pair(31, false), {31, true}, {600, false}, {600, true}}) {
+    SCOPED_TRACE(testing::Message() << metres << " m apart, " << secondIsFirst);
+    base_.track = sky::StandAt(horizon_.Offset({0, 1.0 * metres, 2}));
+    base_.seed = 7;
+    const Trial second = StandBesideIt(kEnd);
+    Trial both = alone;
+    for (int time = 0; time < kEnd; ++time) {
+      const Bytes one = WithRarePosition(alone.input[time].base, time);
+      const Bytes other = WithRarePosition(second.input[time].base, time);
+      const bool overlap = time >= kSecondStarts && time < kSecondStops;
+      both.input[time].base = !overlap ? one : secondIsFirst ? Join({other, one}) : Join({one, other});
+    }
+    const Score score = both.Run();
+    EXPECT_EQ(score.WrongFixes(), 0);
+    EXPECT_LT(score.Of(false).largestError, 10);
+    EXPECT_TRUE(score.FixedThroughout(kEnd - 5, kEnd)) << "next fixed at " << score.FirstFix(kSecondStops).value_or(-1);
+  }
+}
+
 /// One of our own units, which is stopped after `kStop` seconds, carried 400 m, and started again on the other mark.
 class CarriedBase : public BaseStations {
  protected:
