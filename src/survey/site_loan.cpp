@@ -58,6 +58,8 @@ void ReserveSites(int used) {
 
 void RestoreSurveySite() {
   const SiteUser user = ReadSettings(setting::SiteUser);
+  const std::string present = ReadSettings(setting::PointName);
+  TheSurveyState().newSiteEntered = IsTypedSite(present) && !GetControlPoint(present);
   TheSurveyState().siteAfterControlPoint = ReadKeptSite(kSiteAfterControlPoint);
   TheSurveyState().unsavedSite = ReadKeptSite(kUnsavedSite);
   if (user == SiteUser::BaseStation) {
@@ -72,9 +74,15 @@ void RestoreSurveySite() {
 void SkipUsedSites() {
   SkipStoredSites();
   const auto unsaved = std::exchange(TheSurveyState().unsavedSite, std::nullopt);
-  if (!unsaved || !IsAhead(unsaved->id, ReadSettings(setting::PointName))) return;
-  ChangeSite(*unsaved);
-  SaveNextSite();
+  if (unsaved && IsAhead(unsaved->id, ReadSettings(setting::PointName))) {
+    ChangeSite(*unsaved);
+    SaveNextSite();
+  }
+  const std::string id = ReadSettings(setting::PointName);
+  const bool isChosen = TheSurveyState().siteAfterControlPoint || IsTypedSite(id);
+  if (ReadSettings(setting::SiteUser) == SiteUser::Survey && !isChosen) {
+    WriteSettings(setting::PointName, SkipControlPoints(id));
+  }
 }
 
 SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::SiteUser) != user) {

@@ -15,7 +15,7 @@ void ReserveSites(int used);
 /// At the start of the program, which may have ended while a base station or a static survey had the settings' site.
 void RestoreSurveySite();
 /// When a survey or a base station is set up: the survey's next site is none that the files hold, or that the registry
-/// tells of without them.
+/// tells of without them, nor a control point that the user has not chosen.
 void SkipUsedSites();
 
 /// Gives the settings the site of a base station or of a survey while its form is open. A base station stays on its own

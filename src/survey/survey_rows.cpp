@@ -46,6 +46,7 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
     if (ReadSettings(setting::SiteUser) == SiteUser::Survey) LeaveControlPoint();
     WriteSettings(setting::PointName, id);
     TheSurveyState().newSiteEntered = true;
+    KeepSite(kTypedSite, {id});
     SaveStoresOrWarn();
     if (onSite) onSite({id.c_str(), "", std::nullopt});
   } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {

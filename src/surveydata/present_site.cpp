@@ -54,4 +54,9 @@ std::optional<SurveySite> ReadKeptSite(std::string_view name) {
   return SurveySite{kept.substr(0, kSiteIdLength), std::string(Trim(kept.substr(kSiteIdLength)))};
 }
 
+bool IsTypedSite(std::string_view id) {
+  const std::optional<SurveySite> typed = ReadKeptSite(kTypedSite);
+  return typed && typed->id == id;
+}
+
 }  // namespace plotvista

@@ -24,7 +24,11 @@ std::string ReturnToSurveySite();
 inline constexpr std::string_view kNextSite = "Next";
 inline constexpr std::string_view kSiteAfterControlPoint = "AfterControlPoint";
 inline constexpr std::string_view kUnsavedSite = "Unsaved";  ///< which the memory file lacks
+inline constexpr std::string_view kTypedSite = "Typed";
 void KeepSite(std::string_view name, const SurveySite& site);
 std::optional<SurveySite> ReadKeptSite(std::string_view name);
+
+/// The user has typed this ID, and no other since.
+bool IsTypedSite(std::string_view id);
 
 }  // namespace plotvista

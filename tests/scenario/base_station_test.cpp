@@ -52,6 +52,21 @@ class BaseStationTest : public testing::Test, protected FedUnit {
     AnswerYes();
   }
 
+  /// Those of all surveys, in their order.
+  std::vector<std::string> PointsInTheOffice() {
+    std::set<std::filesystem::path> files;
+    for (const auto& file : std::filesystem::directory_iterator(PathOf(""))) {
+      if (file.path().filename().string().starts_with("O1234")) files.insert(file.path());
+    }
+    std::vector<std::string> points;
+    for (const auto& file : files) {
+      for (const OfficeVector& point : ReadVectorFileInTheOffice(file, Ending::PerhapsCut).points) {
+        points.push_back(point.siteId + ' ' + point.description);
+      }
+    }
+    return points;
+  }
+
   /// From a page and back to it.
   void StartSimulator() {
     OpenFromMenu("Setup");
@@ -292,17 +307,41 @@ TEST_F(BaseStationTest, ASurveyGoesOnWithItsOwnSitesAfterACheckOnAControlPoint) 
   for (int point = 0; point < 2; ++point) logPoint();
   Exit();
 
-  std::set<std::filesystem::path> files;
-  for (const auto& file : std::filesystem::directory_iterator(PathOf(""))) {
-    if (file.path().filename().string().starts_with("O1234")) files.insert(file.path());
-  }
-  std::vector<std::string> points;
-  for (const auto& file : files) {
-    for (const OfficeVector& point : ReadVectorFileInTheOffice(file, Ending::PerhapsCut).points) {
-      points.push_back(point.siteId + ' ' + point.description);
+  EXPECT_THAT(PointsInTheOffice(),
+              testing::ElementsAre("0001 ", "PIL1 Pillar", "0002 ", "0004 ", "PIL1 Pillar", "0005 "));
+}
+
+TEST_F(BaseStationTest, APointHasAControlPointsIdOnlyIfTheUserHasChosenIt) {
+  WithStoredData([] {
+    for (const std::string_view id : {"0001", "0003"}) {
+      EXPECT_TRUE(StoreControlPoint({id, "An earlier base", GeodeticPosition{At(60, 40), 55}}));
     }
-  }
-  EXPECT_THAT(points, testing::ElementsAre("0001 ", "PIL1 Pillar", "0002 ", "0004 ", "PIL1 Pillar", "0005 "));
+    WriteSettings(setting::SurveyKind, SurveyKind::Kinematic);
+    WriteSettings(setting::LogIntervalTime, 2);
+  });
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Start", "Log"});
+  StandAt({At(0, 0), kHeight}, 6s);
+  Screen().Press(Key::Escape);
+  AnswerYes();
+  Exit();
+  EXPECT_THAT(PointsInTheOffice(), testing::ElementsAre("0002 ", "0004 ", "0005 "));
+}
+
+TEST_F(BaseStationTest, ATypedSiteBecomesAControlPointAlsoAfterARestart) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  Begin();
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"GATE"});
+  Kill();
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  Screen().Press(Key::Survey);
+  StandAt({At(0, 0), kHeight}, 4s);
+  ASSERT_TRUE(GetControlPoint("GATE"));
+  EXPECT_NEAR(GetControlPoint("GATE")->mark.value().height, kHeight, 0.1);
 }
 
 TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {

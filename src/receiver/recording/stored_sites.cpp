@@ -72,7 +72,9 @@ std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
 void SkipSites(const std::optional<StoredSites>& stored) {
   if (!stored) return;
   std::string next = ReadSettings(setting::PointName);
-  for (int i = 0; i <= stored->count; ++i) {
+  // A line with automatic points passes over control points.
+  const std::size_t farthest = stored->count + GetControlPoints().size();
+  for (std::size_t i = 0; i <= farthest; ++i) {
     const bool isLast = next == stored->last;
     next = AdvanceSurveyPointName(next);
     if (isLast) return WriteSettings(setting::PointName, next);

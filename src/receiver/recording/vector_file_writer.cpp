@@ -11,6 +11,7 @@
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/solution/solution_fix.h"
+#include "surveydata/control_points.h"
 #include "surveydata/local_offset.h"
 #include "surveydata/site_id.h"
 
@@ -142,7 +143,7 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
     return false;
   }
   lastPoint_ = {record.site.id, mark, solution};
-  WriteSettings(setting::PointName, AdvanceSurveyPointName(record.site.id));
+  WriteSettings(setting::PointName, SkipControlPoints(AdvanceSurveyPointName(record.site.id)));
   return true;
 }
 
