@@ -69,6 +69,17 @@ class FieldDayTest : public JobAppTest {
     Screen().Press(Key::Enter);
   }
 
+  void LogARoadOnTheWayToAStreetLight() {
+    WriteSettings(setting::ArrivalPreset, 1);
+    WriteSettings(setting::ArrivalDistance, 10);
+    PickALoggedStreetLight();
+    Button("Goto");
+    WalkTo(60, -30);
+    Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+    Menu("New Feature");
+    Row("Road");
+  }
+
   void LogRoadWithALight() {
     Row("Road");
     WalkTo(10, 0);
@@ -364,14 +375,7 @@ TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
 }
 
 TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
-  WriteSettings(setting::ArrivalPreset, 1);
-  WriteSettings(setting::ArrivalDistance, 10);
-  PickALoggedStreetLight();
-  Button("Goto");
-  WalkTo(60, -30);
-  Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
-  Menu("New Feature");
-  Row("Road");
+  LogARoadOnTheWayToAStreetLight();
   Row("Name Unknown");
   Screen().Type("Ma");
   WalkTo(2, -30);
@@ -386,14 +390,7 @@ TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
 }
 
 TEST_F(FieldDayTest, ArrivingAtAFeatureEndsTheOneBeingLoggedOnlyWithConsent) {
-  WriteSettings(setting::ArrivalPreset, 1);
-  WriteSettings(setting::ArrivalDistance, 10);
-  PickALoggedStreetLight();
-  Button("Goto");
-  WalkTo(60, -30);
-  Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
-  Menu("New Feature");
-  Row("Road");
+  LogARoadOnTheWayToAStreetLight();
   WalkTo(60, -30);
   WalkTo(2, -30);
   Screen().Refresh(2);
