@@ -152,8 +152,11 @@ Result<void> SurveySession::Complete() {
   Result<void> stored;
   if (plan_.realTime) {
     stored = LogPoint();
-  } else {
+  } else if (TheRawDataRecorder().SecureRawData()) {
     AdvanceSite(1);
+  } else {
+    Interrupt();
+    return FailureOf(TextId::WriteErrorGeneral);
   }
   awaitsInitialisation_ = false;
   Interrupt();

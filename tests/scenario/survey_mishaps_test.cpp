@@ -16,6 +16,7 @@
 #include "tests/support/environment.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
+#include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -328,6 +329,21 @@ INSTANTIATE_TEST_SUITE_P(, StopAndGo,
                                          Trouble{"WithoutAReceiver", 1, LoseTheReceiver},
                                          Trouble{"OnAFullVolume", 1, FillTheVolumeForAWhile}),
                          [](const auto& test) { return test.param.name; });
+
+TEST_F(SurveyMishaps, ASiteThatIsDoneOutlastsAPowerCut) {
+  const TempFolder medium;
+  const SyncWatch watch([&](const std::filesystem::path& path) {
+    if (path.extension() != ".360") return;
+    std::filesystem::copy_file(path, medium / "secured", std::filesystem::copy_options::overwrite_existing);
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Stop-and-go");
+  Screen().Press(Key::Survey);
+  ASSERT_TRUE(WaitForText("0002", 60s));
+  ASSERT_TRUE(std::filesystem::exists(medium / "secured"));
+  EXPECT_GE(ReadRawFileInTheOffice(medium / "secured").epochs.size(), 15u);
+}
 
 TEST_F(SurveyMishaps, TheRawFileNamesTheReceiverAndTheAntennaOfEachSite) {
   PlugInReceiver(Standing());

@@ -107,6 +107,12 @@ void RawDataRecorder::StopRawDataSession() {
   EndSession();
 }
 
+bool RawDataRecorder::SecureRawData() {
+  const Lock lock = LockRawLog();
+  if (session_) EndSessionUnless(session_->file.stream.FlushFile());
+  return session_.has_value();
+}
+
 void RawDataRecorder::EndSession() {
   if (session_) {
     session_->file.DeleteIfEmpty();
@@ -253,7 +259,7 @@ bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
   return record && session_->file.Append(*record);
 }
 
-/// So that a flat battery costs two minutes of data at most.
+/// So that a flat battery costs two minutes of data at most, and none of a site that is done.
 bool RawDataRecorder::SecureFileIfDue() {
   if (++session_->cycleCount % kCyclesPerFlush != 0) return true;
   UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file.volume));

@@ -31,6 +31,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   /// in another file when its card is pulled, unless a survey is open.
   void StartWithNextEpoch();
   void StopRawDataSession();
+  /// Whether what the open session has recorded outlasts a flat battery from now on.
+  bool SecureRawData();
 
   /// False when the open file names another receiver ID or another antenna than those of the settings.
   bool NamesPresentEquipment() const;
