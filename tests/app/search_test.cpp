@@ -110,6 +110,12 @@ TEST_F(SearchInMonaco, BuildsARouteThatTakesItsFoundPointsWithIt) {
   ChooseFromMenu(Screen(), "Save Route");
 
   StartAtPage();
+  ChooseFromMenu(Screen(), "GOTO");
+  Screen().Press(Key::Right);
+  for (const char* row : {"User Waypoint", "Rue Grimaldi"}) Screen().Choose(row);
+  for (const char* button : {"Edit WPT", "Save"}) Screen().TapText(button);  // Nothing is typed.
+
+  StartAtPage();
   EXPECT_EQ(RouteNames(0), "La Meranda HOME Rue Grimaldi La Meranda");
   EXPECT_EQ(CountUserWaypoints(), 3);
   ChooseFromMenu(Screen(), "Routes");

@@ -25,6 +25,8 @@ struct PendingWaypoint {
   /// the same name is overwritten instead, if the user agrees. Gives the slot written; nothing when none was. Modal.
   std::optional<int> Store() const;
 
+  bool operator==(const PendingWaypoint&) const = default;
+
   WaypointName name;
   int icon = 0;
   GeodeticPosition position;  ///< On WGS84, as it is stored
