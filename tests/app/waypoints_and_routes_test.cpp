@@ -184,6 +184,21 @@ TEST_F(WaypointsAndRoutes, AreMadeAndFollowedByKeysAndOutliveARestart) {
   EXPECT_EQ(PlaceOf("P01T03"), pathEnd_);
 }
 
+TEST_F(WaypointsAndRoutes, ARouteStaysReversedAndActiveAfterAKill) {
+  WithStoredData([this] {
+    AddTestRoute(0, {AddTestWaypoint("P1", here_), AddTestWaypoint("P2", Offset(here_, 900, 0))});
+  });
+  Begin();
+  Menu("Routes");
+  Screen().Press(Key::Down);
+  Menu("Reverse Route");
+  Menu("Activate Route");
+  Kill();
+  StartAtPage(PageId::Map);
+  EXPECT_EQ(RouteNames(0), "P2 P1");
+  EXPECT_EQ(TargetName(), "P1");
+}
+
 TEST_F(WaypointsAndRoutes, AFixWithoutAHeightIsMarkedInTheElevationModeFor2dOnly) {
   Begin();
   FixRecord flat = MakeFix(here_);

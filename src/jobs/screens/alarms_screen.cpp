@@ -2,6 +2,7 @@
 
 #include "jobs/screens/whole_number_popup.h"
 #include "shell/alarms/alarm_distance_list.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {
@@ -18,8 +19,10 @@ class PdopLimitScreen : public WholeNumberPopup {
  public:
   PdopLimitScreen()
       : WholeNumberPopup(kPdopArea, {.title = TextId::Pdop, .highest = kHighestPdopLimit, .note = TextId::ZeroMeansOff},
-                         PdopLimit(), [](int value) { WriteSettings(setting::PdopLimit, static_cast<float>(value)); }) {
-  }
+                         PdopLimit(), [](int value) {
+                           WriteSettings(setting::PdopLimit, static_cast<float>(value));
+                           SaveStoresOrWarn();
+                         }) {}
 };
 
 }  // namespace
@@ -34,6 +37,7 @@ void AlarmsScreen::ChooseArrivalDistance() {
   if (!choice) return;
   WriteSettings(setting::ArrivalDistance, choice->metres);
   WriteSettings(setting::ArrivalPreset, choice->preset);
+  SaveStoresOrWarn();
   Destroy();
 }
 

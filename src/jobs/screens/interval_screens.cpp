@@ -4,6 +4,7 @@
 #include <array>
 
 #include "jobs/screens/whole_number_popup.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {
@@ -35,6 +36,12 @@ Interval IntervalOf(LogIntervalKind kind) {
   return {setting::LogIntervalDistance, {1, 5, 10, 20, 50, 100}, SmallUnitName()};
 }
 
+/// The next features of a job are logged at it also after a flat battery.
+void KeepInterval(const Interval& interval, int value) {
+  WriteSettings(interval.field, value);
+  SaveStoresOrWarn();
+}
+
 class IntervalValueEntryScreen : public WholeNumberPopup {
  public:
   explicit IntervalValueEntryScreen(const Interval& interval)
@@ -44,8 +51,7 @@ class IntervalValueEntryScreen : public WholeNumberPopup {
                           .highest = std::max(interval.presets.back(), ReadSettings(interval.field)),
                           .unit = interval.unit,
                           .refusalTitle = TextId::RangeError},
-                         ReadSettings(interval.field),
-                         [field = interval.field](int value) { WriteSettings(field, value); }) {}
+                         ReadSettings(interval.field), [interval](int value) { KeepInterval(interval, value); }) {}
 };
 
 class IntervalValueMenuScreen : public ListPopup {
@@ -61,7 +67,7 @@ class IntervalValueMenuScreen : public ListPopup {
       if (row.id == kOther) {
         TheDesktop().Add<IntervalValueEntryScreen>(interval);
       } else {
-        WriteSettings(interval.field, row.id);
+        KeepInterval(interval, row.id);
       }
     };
   }
@@ -76,6 +82,7 @@ LogIntervalTypeScreen::LogIntervalTypeScreen() : ListPopup(kTypeArea, TextId::Lo
   list.SelectId(static_cast<int>(ReadSettings(setting::LogIntervalKind)));
   list.onChoose = [](const KitListItem& row) {
     WriteSettings(setting::LogIntervalKind, LogIntervalKind{row.id});
+    SaveStoresOrWarn();
     TheDesktop().Add<IntervalValueMenuScreen>(IntervalOf(LogIntervalKind{row.id}));
   };
 }

@@ -57,9 +57,18 @@ void RunRouteCommand(CommandId command, int route) {
     case CommandId::CreateRoute:
     case CommandId::EditRoute: TheDesktop().Add<RouteBuildScreen>(route); break;
     case CommandId::SelectLeg: TheDesktop().Add<RouteLegsScreen>(route); break;
-    case CommandId::ActivateRoute: StartRouteNavigation(route); break;
-    case CommandId::DeactivateRoute: ClearNavigationTarget(); break;
-    case CommandId::ReverseRoute: ReverseRoute(route); break;
+    case CommandId::ActivateRoute:
+      StartRouteNavigation(route);
+      SaveStoresOrWarn();
+      break;
+    case CommandId::DeactivateRoute:
+      ClearNavigationTarget();
+      SaveStoresOrWarn();
+      break;
+    case CommandId::ReverseRoute:
+      ReverseRoute(route);
+      SaveStoresOrWarn();
+      break;
     case CommandId::DeleteRoute: AskAndDeleteRoute(route); break;
     case CommandId::MapViewRoute: MapObjectView::ForRoute(route); break;
     case CommandId::RouteProfile: ShowRouteProfile(route); break;

@@ -274,6 +274,18 @@ TEST_F(FieldDayTest, AFeatureWhoseCardIsOutIsNotShownWithOtherValues) {
   EXPECT_FALSE(Screen().Shows("# of bulbs")) << "another card may have another job of that name";
 }
 
+TEST_F(FieldDayTest, TheLoggingIntervalOutlivesAKill) {
+  WalkTo(0, 0);
+  NewJob();
+  Menu("Logging Interval");
+  Row("By Distance");
+  Row("20 Meters");
+  Kill();
+  StartAtPage(PageId::Map);
+  EXPECT_EQ(ReadSettings(setting::LogIntervalKind), LogIntervalKind::Distance);
+  EXPECT_EQ(ReadSettings(setting::LogIntervalDistance), 20);
+}
+
 TEST_F(FieldDayTest, AnEditThatIsKilledLeavesTheFeatureWhole) {
   PickALoggedStreetLight();
   Button("Edit");
