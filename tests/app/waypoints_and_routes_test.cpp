@@ -24,6 +24,8 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
       WriteSettings(setting::ArrivalDistance, 20);
       WriteSettings(setting::GpsFixAlarmOn, false);
       WriteSettings(setting::ZoomLevel, 5);
+      WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
+      WriteSettings(setting::AntennaHeight, 1.931);  // 2 m with the antenna's own 0.069 m
     });
     StartAtPage(PageId::Map);
     Screen().Advance(std::chrono::seconds(15));  // Alarms wait that long.
@@ -175,7 +177,9 @@ TEST_F(WaypointsAndRoutes, AreMadeAndFollowedByKeysAndOutliveARestart) {
 
   StartAtPage(PageId::Map);
   EXPECT_EQ(*GetWaypointLongName(0), "BY THE OAK");
-  EXPECT_NEAR(GetWaypoint(0)->altitude, 100, 0.01);
+  for (const int slot : GetSortedWaypointList()) {
+    EXPECT_NEAR(GetWaypoint(slot)->altitude, 98, 0.01) << GetWaypointName(slot)->View() << " is on the ground";
+  }
   EXPECT_EQ(RouteNames(0), "PRJ001 PRJ002 CAMP");
   EXPECT_EQ(TargetName(), "CAMP");
   EXPECT_NEAR(GetRouteLength(0), 482.84, 0.05);

@@ -28,7 +28,8 @@ std::optional<std::string> FindFreeNamePrefix() {
 }
 
 /// One for each point that is far enough from the one before to end a leg.
-std::vector<RoutePointRef> CreateNumberedWaypoints(const std::vector<TrackPoint>& points, const std::string& prefix) {
+std::vector<RoutePointRef> CreateNumberedWaypoints(const std::vector<TrackPoint>& points, const std::string& prefix,
+                                                   double antennaHeight) {
   std::vector<RoutePointRef> created;
   std::optional<LatLon> before;
   for (const TrackPoint& point : points) {
@@ -37,7 +38,7 @@ std::vector<RoutePointRef> CreateNumberedWaypoints(const std::vector<TrackPoint>
     const std::string name = prefix + Format("%02zu", created.size() + 1);
     const auto slot = AddWaypoint({.name = WaypointName(name),
                                    .position = point.Position(),
-                                   .altitude = point.height,
+                                   .altitude = static_cast<float>(point.height - antennaHeight),
                                    .timeStamp = ToTimeStamp(point.time)});
     if (slot) created.push_back({*slot});
   }
@@ -46,7 +47,7 @@ std::vector<RoutePointRef> CreateNumberedWaypoints(const std::vector<TrackPoint>
 
 }  // namespace
 
-int CreateBacktrackRoute() {
+int CreateBacktrackRoute(double antennaHeight) {
   const Lock lock = LockGlobalData();
   CloseTrail();
   const TrackExtent track = GetTrackExtent();
@@ -55,7 +56,7 @@ int CreateBacktrackRoute() {
   const bool hasRoom = kUserWaypointCount - CountUserWaypoints() >= std::min(track.count, kMaxRoutePoints);
   if (track.count < 2 || !route || !prefix || !hasRoom) return 0;
 
-  const auto points = CreateNumberedWaypoints(SimplifyTrack(GetTrackPoints(), track.length), *prefix);
+  const auto points = CreateNumberedWaypoints(SimplifyTrack(GetTrackPoints(), track.length), *prefix, antennaHeight);
   if (BuildRoute(*route, points)) return static_cast<int>(points.size());
   for (const RoutePointRef& point : points) DeleteWaypoint(point.slot);
   return 0;

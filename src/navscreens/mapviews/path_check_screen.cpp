@@ -1,11 +1,13 @@
 #include "navscreens/mapviews/path_check_screen.h"
 
+#include "core/store/fix_store.h"
 #include "core/store/route_store.h"
 #include "mapview/relief/elevations.h"
 #include "mapview/screens/elevation_profile_screen.h"
 #include "mapview/screens/map_panes.h"
 #include "navscreens/mapviews/path_route.h"
 #include "shell/save_stores.h"
+#include "surveydata/antenna.h"
 #include "texts/format_text.h"
 
 namespace plotvista {
@@ -88,7 +90,8 @@ void PathCheckScreen::ClearPath() {
 }
 
 void PathCheckScreen::SaveToRoute() {
-  if (const std::optional<int> route = SavePathAsRoute(Path(), TheMapView().Unit().Position().height)) {
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  if (const std::optional<int> route = SavePathAsRoute(Path(), fix ? GroundBelow(*fix).height : 0)) {
     SaveStoresOrWarn();
     ShowBriefInfo(FormatPattern("%s %02d", {Text(TextId::SavingToRoute), *route + 1}));
   } else {

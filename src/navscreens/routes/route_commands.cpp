@@ -12,6 +12,7 @@
 #include "navscreens/routes/route_legs_screen.h"
 #include "shell/save_stores.h"
 #include "shell/screens/wait_box.h"
+#include "surveydata/antenna.h"
 
 namespace plotvista {
 namespace {
@@ -37,7 +38,7 @@ void AdvanceBacktrack() {
 
 bool MakeRouteOfTrack() {
   const WaitBox wait(kSavingBox, TextId::Saving, TextId::TrackRoute);
-  return CreateBacktrackRoute() > 0;
+  return CreateBacktrackRoute(AntennaHeightAboveGround()) > 0;
 }
 
 void SaveTrackToRoute() {
