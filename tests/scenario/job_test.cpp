@@ -6,6 +6,7 @@
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/map_members.h"
+#include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
 
 namespace plotvista::test {
@@ -188,6 +189,32 @@ TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {
   unit.Screen().TapText("Delete All");
   unit.Screen().Press(Key::Enter);
   EXPECT_TRUE(unit.Screen().Shows("JOB3")) << "the question was about the files of the card that is in";
+}
+
+TEST(JobScenario, AllFilesAreCopiedAlsoWhileTheirMapIsReadFromTheCard) {
+  FedUnit unit;
+  unit.InsertCard();
+  InstallBuiltMap(ContainerSlot::Detail);
+  const std::filesystem::path map = unit.PathOf("detail00.imi", Volume::Card);
+  std::filesystem::copy_file(unit.PathOf("detail00.imi"), map);
+  unit.WithStoredData([] { WriteSettings(setting::DetailMapVolume, static_cast<int>(Volume::Card)); });
+  unit.StartAtPage();
+  const auto copyAll = [&unit] {
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    unit.Choose({"All Files"});
+    const bool copied = !unit.Screen().Shows("Cannot copy");
+    unit.Screen().Press(Key::Escape, 2);
+    return copied;
+  };
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  EXPECT_TRUE(copyAll());
+  EXPECT_TRUE(exists(unit.PathOf("JOB1.QPJ", Volume::Card)));
+
+  WriteText(unit.PathOf("detail00.imi"), "a newer map");
+  EXPECT_FALSE(copyAll());
+  EXPECT_GT(file_size(map), 1000u) << "the map that is read";
 }
 
 TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {

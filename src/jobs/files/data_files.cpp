@@ -52,10 +52,27 @@ std::vector<FileListEntry> ListDataFilesThat(Volume volume, std::predicate<FileL
   return files;
 }
 
+bool IsSameOnSdCard(const std::string& name) {
+  constexpr std::size_t kChunkSize = 1 << 16;
+  Result<File> ours = OpenFileOnVolume(name, Volume::Internal);
+  Result<File> onCard = OpenFileOnVolume(name, Volume::Card);
+  bool same = ours && onCard && ours->Size() == onCard->Size();
+  Bytes chunk(kChunkSize), chunkOnCard(kChunkSize);
+  while (same && !ours->IsEndOfFile()) {
+    const std::size_t count = ours->ReadFileBytes(chunk);
+    same = count > 0 && onCard->ReadFileBytes(chunkOnCard) == count && chunk == chunkOnCard;
+  }
+  return same;
+}
+
 bool CopyFileToSdCard(const std::string& name) {
   const Folder& card = VolumeFolder(Volume::Card);
-  // What is logged into a file that has been replaced would be lost.
-  if (card.IsInUse(name) || !VolumeFolder(Volume::Internal).CopyTo(name, card)) return false;
+  if (card.IsInUse(name)) {
+    // What is logged into a file that has been replaced would be lost. But a map that is read there may be ours.
+    if (!IsSameOnSdCard(name)) return false;
+  } else if (!VolumeFolder(Volume::Internal).CopyTo(name, card)) {
+    return false;
+  }
   ClearArchiveAttribute(name, Volume::Internal);
   return true;
 }
