@@ -140,10 +140,17 @@ Result<void> SurveySession::Begin() {
   return {};
 }
 
-void SurveySession::ReserveSitesOfLine() {
+void SurveySession::UpdateSitesOfLine() {
   constexpr std::chrono::minutes kPeriod{1};  // In which a line uses up fewer than are reserved.
+  if (activity_ != Activity::Tracing) return;
+  // Only the first automatic point is the control point that a line begins on.
+  if (TheSurveyState().siteAfterControlPoint && ReadSettings(setting::PointName) != site_) {
+    LeaveControlPoint();
+    SaveNextSite();
+    reservedAt_.reset();
+  }
   const Duration now = TheClock().Now();
-  if (activity_ != Activity::Tracing || (reservedAt_ && now < *reservedAt_ + kPeriod)) return;
+  if (reservedAt_ && now < *reservedAt_ + kPeriod) return;
   reservedAt_ = now;
   ReserveSites(SitesRecorded());
 }

@@ -42,8 +42,8 @@ class SurveySession {
 
   /// While travelling: takes up the plan's work at the site of the settings.
   Result<void> Begin();
-  /// To be called again and again, at least once in a minute.
-  void ReserveSitesOfLine();
+  /// To be called again and again, more often than automatic points come.
+  void UpdateSitesOfLine();
   /// When no time is left: stores the point, and goes on to the next site ID.
   Result<void> Complete();
   /// Back to travelling. An occupation that is cut short keeps its site ID for another try.

@@ -126,7 +126,7 @@ void SurveySessionScreen::Log() {
 /// By a timer, since a screen gets no refreshes while a page or an alarm covers it.
 void SurveySessionScreen::WatchActivity() {
   if (!session_.IsLogging()) session_.Interrupt();
-  session_.ReserveSitesOfLine();
+  session_.UpdateSitesOfLine();
   const std::optional<Duration> left = session_.TimeLeft();
   watching_ = !IsTravelling() && left != Duration::zero();
   if (watching_) return SetTimer(kWatchPeriod, [this] { WatchActivity(); });

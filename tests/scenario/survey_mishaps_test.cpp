@@ -691,6 +691,35 @@ INSTANTIATE_TEST_SUITE_P(, LineOnACard,
                                          KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, LinesFromOneControlPointShareNoOtherSite) {
+  WithStoredData([] {
+    WriteSettings(setting::LogIntervalTime, 1);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  for (const std::string next : {"0001", "0005"}) {
+    PlugInReceiver(Standing());
+    StartIn(ReceiverMode::RealTime);
+    StartSurvey("Kinematic");
+    EXPECT_EQ(Value("Site ID"), next);
+    for (int line = 0; line < 2; ++line) {
+      if (line > 0) Choose({"Pause"});
+      Choose({"Survey Settings"});
+      Enter("Site ID", {"PIL1"});
+      Screen().Press({Key::Enter, Key::Escape, Key::Survey});
+      RunFor(3s);
+    }
+    Kill();
+  }
+  std::vector<std::string> sites;
+  for (const auto& path : FilesOf('O')) {
+    for (const OfficeVector& point : ReadVectorFileInTheOffice(path, Ending::PerhapsCut).points) {
+      sites.push_back(point.siteId);
+    }
+  }
+  EXPECT_THAT(sites, ElementsAre("PIL1", "0001", "0002", "PIL1", "0003", "0004",  //
+                                 "PIL1", "0005", "0006", "PIL1", "0007", "0008"));
+}
+
 TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForTheSettings) {
   constexpr std::uint64_t kRoomForPointsAlone = 60000;
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
