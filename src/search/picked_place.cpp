@@ -1,6 +1,7 @@
 #include "search/picked_place.h"
 
 #include "core/editing/waypoint_editing.h"
+#include "core/geodesy/earth_models.h"
 #include "core/store/waypoint_store.h"
 #include "mapview/relief/elevations.h"
 
@@ -25,7 +26,8 @@ int ChooseTemporarySlot() { return IsWaypointUsedByRoute(kMapPointSlot) ? kTempo
 }  // namespace
 
 GeodeticPosition PlaceOnTerrain(LatLon position) {
-  return {position, static_cast<float>(SampleReliefElevation(position).value_or(0))};
+  const std::optional<int> terrain = SampleReliefElevation(position);
+  return {position, terrain ? static_cast<float>(*terrain) + GetGeoidHeight(position) : 0};
 }
 
 bool HandOverHit(const SearchHit& hit, WaypointFinder::Purpose purpose, const WaypointFinder::Receiver& receiver) {

@@ -6,7 +6,7 @@
 
 namespace plotvista {
 
-/// With the height of the terrain where the map has it, else 0.
+/// With the height of the terrain, which maps have above the sea, where the map has it; else 0.
 GeodeticPosition PlaceOnTerrain(LatLon position);
 
 /// Calls `receiver` with a waypoint for the hit. A map object gets one among the user's when it joins a route, and a

@@ -96,6 +96,16 @@ TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
   screen.ExpectTidy("relief-track-up");
 }
 
+TEST(ApplicationMap, APlaceOfTheMapIsMarkedAboveTheEllipsoid) {
+  TestApp app;
+  TestScreen& screen = StartInTheDemoTown(app, Degrees(49.2, 9.9));
+  screen.Tap(TheMapView().Viewport().GetViewPoint());
+  screen.Press(Key::Enter);
+  for (const char* text : {"High Street", "Mark", "Save"}) screen.TapText(text);
+  const WaypointRecord marked = GetWaypoint(0).value();
+  EXPECT_NEAR(marked.altitude, SampleReliefElevation(marked.position).value() + 48, 0.5) << "48 m: EGM96";
+}
+
 TEST(ApplicationMap, TheDetailsOfARoadLeadToItsProfile) {
   TestApp app;
   TestScreen& screen = StartInTheDemoTown(app, Offset(Degrees(49.2, 9.9), 0, -150));

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/editing/route_editing.h"
+#include "core/geodesy/earth_models.h"
 #include "core/store/waypoint_store.h"
 #include "mapview/relief/elevations.h"
 #include "platform/threads/locks.h"
@@ -23,11 +24,12 @@ std::optional<std::string> FindFreeNamePrefix() {
   return std::nullopt;
 }
 
-std::vector<float> FillPathHeights(std::span<const LatLon> path, int height) {
+/// Above the ellipsoid, as those of all waypoints. Maps have them above the sea.
+std::vector<float> FillPathHeights(std::span<const LatLon> path, float height) {
   std::vector<float> heights;
   for (const std::optional<int> terrain : SampleElevations(path)) {
-    height = terrain.value_or(height);
-    heights.push_back(static_cast<float>(height));
+    if (terrain) height = static_cast<float>(*terrain) + GetGeoidHeight(path[heights.size()]);
+    heights.push_back(height);
   }
   return heights;
 }
@@ -36,7 +38,7 @@ std::vector<float> FillPathHeights(std::span<const LatLon> path, int height) {
 
 std::optional<int> SavePathAsRoute(std::span<const LatLon> path, float fallbackHeight) {
   // The terrain is read from files, so before the lock is taken.
-  const std::vector<float> heights = FillPathHeights(path, static_cast<int>(std::lround(fallbackHeight)));
+  const std::vector<float> heights = FillPathHeights(path, std::round(fallbackHeight));
 
   const Lock lock = LockGlobalData();
   const std::optional<int> route = FindFreeRoute();

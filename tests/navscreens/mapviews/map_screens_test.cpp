@@ -20,6 +20,7 @@ namespace plotvista::test {
 namespace {
 
 using testing::ElementsAre;
+using testing::FloatNear;
 
 /// 250 m high, and only north of the crossroads.
 class Plateau final : public MapRelief {
@@ -127,7 +128,8 @@ TEST_F(MapScreens, APathGetsTheTerrainsHeightsAndIsSavedWholeOrNotAtAll) {
   for (int route = 0; route < kRouteCount; ++route) EXPECT_EQ(SavePathAsRoute(path, 99.7F), route);
   EXPECT_EQ(RouteNames(1), "P02T01 P02T02 P02T03");
   EXPECT_THAT((std::array{GetWaypoint(0)->altitude, GetWaypoint(1)->altitude, GetWaypoint(2)->altitude}),
-              ElementsAre(100, 250, 250));
+              ElementsAre(100, FloatNear(298, 0.5), FloatNear(298, 0.5)))
+      << "EGM96 has the sea 48 m above the ellipsoid";
 
   screen.Open<PathCheckScreen>();
   MoveAndMark(Key::Up);
