@@ -76,31 +76,34 @@ bool MayChange(const Folder& folder, std::string_view name) {
          (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));
 }
 
-bool Download(HostChannel& channel, const Folder& folder, std::string_view name) {
+HostReply ReplyTo(XmodemResult result) { return result == XmodemResult::Failed ? HostReply::Unable : HostReply::None; }
+
+HostReply Download(HostChannel& channel, const Folder& folder, std::string_view name) {
   const Result<File> file = folder.Open(name, OpenMode::Read);
-  if (!file) return false;
+  if (!file) return HostReply::Unable;
   const TransferNotice notice(name);
   const std::uint64_t size = file->Size();
-  if (!XmodemSendFile(*file, channel.Port(), channel.Stop())) return false;
+  const XmodemResult result = XmodemSendFile(*file, channel.Port(), channel.Stop());
   // Of a file that has grown meanwhile, the host does not have all.
-  if (file->Size() == size) folder.ClearArchiveAttribute(name);
-  return true;
+  if (result == XmodemResult::Complete && file->Size() == size) folder.ClearArchiveAttribute(name);
+  return ReplyTo(result);
 }
 
-bool Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
-  if (!MayChange(folder, name)) return false;
+HostReply Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
+  if (!MayChange(folder, name)) return HostReply::Unable;
   const std::string draftName = DraftFileName();
   Result<File> draft = folder.Open(draftName, OpenMode::Create);
-  if (!draft) return false;
+  if (!draft) return HostReply::Unable;
   const TransferNotice notice(name);
-  const bool received = XmodemReceiveFile(*draft, channel.Port(), channel.Stop());
+  const XmodemResult result = XmodemReceiveFile(*draft, channel.Port(), channel.Stop());
+  const bool received = result == XmodemResult::Complete;
 
   // The start of a file that does not fit would take the space that the user's own data needs.
   const bool worthKeeping = received || (draft->Size() > 0 && !draft->RanOutOfSpace() && !folder.Find(name));
   // The user may have opened a file of this name during the transfer, so the question is asked again.
   const bool kept = draft->CloseFile() && worthKeeping && MayChange(folder, name) && folder.Rename(draftName, name);
   if (!kept) folder.Delete(draftName);
-  return received && kept;
+  return received && !kept ? HostReply::Unable : ReplyTo(result);
 }
 
 bool Delete(const Folder& folder, std::string_view name) { return MayChange(folder, name) && folder.Delete(name); }
@@ -119,8 +122,8 @@ HostReply FileCommands::HandleFileCommand(HostChannel& channel, SentenceFields f
   const std::string_view volume = fields.NextNmeaField();
   if (!name) return HostReply::Unable;
   if (request == "INFO") return ReportFile(channel, *name, volume);
-  if (request == "DOWNLOAD" && Download(channel, TransferFolder(volume), *name)) return HostReply::None;
-  if (request == "UPLOAD" && Upload(channel, TransferFolder(volume), *name)) return HostReply::None;
+  if (request == "DOWNLOAD") return Download(channel, TransferFolder(volume), *name);
+  if (request == "UPLOAD") return Upload(channel, TransferFolder(volume), *name);
   if (request == "DELETE" && Delete(VolumeFolder(GetChosenVolume()), *name)) return HostReply::Accepted;
   return HostReply::Unable;
 }

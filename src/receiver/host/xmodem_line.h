@@ -4,7 +4,7 @@
 #include <optional>
 #include <stop_token>
 
-#include "receiver/ports/data_port.h"
+#include "receiver/host/xmodem.h"
 
 // What the two directions of XMODEM share.
 
@@ -45,19 +45,24 @@ class Line {
   std::optional<std::uint8_t> Read(Duration timeout) { return port_.WaitDataPortByte(timeout, stop_); }
   /// False when the line falls silent for `gap` before `bytes` is full.
   bool Read(MutableByteSpan bytes, Duration gap);
-  /// A byte where a control byte is due. The peer gives up with two CAN in a row.
+  /// A byte where a control byte is due. The peer gives up with two CAN in a row, or with a new command: taken for a
+  /// part of this transfer, it would get one file under the name of another.
   std::optional<std::uint8_t> ReadControl(Duration timeout);
-  bool PeerCancelled() const { return cancelsInARow_ >= 2; }
+  bool PeerGaveUp() const { return cancelsInARow_ >= 2 || newCommand_; }
 
   /// Drops input until a second passes without any. On a line that never rests it gives up after a long block's time.
   void AwaitSilence();
-  /// Tells the peer that we give up, and drops what it is still sending.
-  void Cancel();
+  /// The result of a transfer that ends here. Of a failure the peer is told, and what it is still sending is dropped.
+  XmodemResult End(bool complete);
 
  private:
+  /// Whether the rest of a command's name comes next.
+  bool CommandFollows();
+
   DataPort& port_;
   const std::stop_token stop_;
   int cancelsInARow_ = 0;
+  bool newCommand_ = false;
 };
 
 }  // namespace plotvista::xmodem

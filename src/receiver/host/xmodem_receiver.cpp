@@ -24,7 +24,7 @@ class Receiver {
     Poll();
     while (failures_ < kMostFailures) {
       const std::optional<std::uint8_t> header = line_.ReadControl(HasStarted() ? kHeaderTimeout : kFirstHeaderTimeout);
-      if (line_.PeerCancelled() || line_.Stopped()) return false;
+      if (line_.PeerGaveUp() || line_.Stopped()) return false;
       if (header == kSoh || header == kStx) {
         if (!TakeBlock(header == kSoh ? kShortBlock : kLongBlock)) return false;
       } else if (header == kEot && !line_.Read(kSilenceAfterEot)) {
@@ -100,11 +100,9 @@ class Receiver {
 }  // namespace
 }  // namespace xmodem
 
-bool XmodemReceiveFile(File& file, DataPort& port, const std::stop_token& stop) {
+XmodemResult XmodemReceiveFile(File& file, DataPort& port, const std::stop_token& stop) {
   xmodem::Line line(port, stop);
-  const bool received = xmodem::Receiver(file, line).Run();
-  if (!received) line.Cancel();
-  return received;
+  return line.End(xmodem::Receiver(file, line).Run());
 }
 
 }  // namespace plotvista

@@ -27,7 +27,7 @@ class Sender {
   }
 
  private:
-  bool MayTryAgain() const { return failures_ < kMostFailures && !line_.PeerCancelled() && !line_.Stopped(); }
+  bool MayTryAgain() const { return failures_ < kMostFailures && !line_.PeerGaveUp() && !line_.Stopped(); }
 
   bool AwaitStart() {
     for (; MayTryAgain(); ++failures_) {
@@ -88,11 +88,9 @@ class Sender {
 }  // namespace
 }  // namespace xmodem
 
-bool XmodemSendFile(const File& file, DataPort& port, const std::stop_token& stop) {
+XmodemResult XmodemSendFile(const File& file, DataPort& port, const std::stop_token& stop) {
   xmodem::Line line(port, stop);
-  const bool sent = xmodem::Sender(file, line).Run();
-  if (!sent) line.Cancel();
-  return sent;
+  return line.End(xmodem::Sender(file, line).Run());
 }
 
 }  // namespace plotvista

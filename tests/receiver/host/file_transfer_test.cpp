@@ -168,6 +168,30 @@ TEST_F(FileTransferThreads, AnUnpluggedCableEndsTheTransfer) {
   EXPECT_TRUE(IsNew("A.BIN"));
 }
 
+TEST_F(FileTransferThreads, ANewCommandEndsATransferThatTheHostHasAbandoned) {
+  const std::string first(128, '1');
+  const std::string second(128, '2');
+  WriteText(PathOf("A.BIN"), first);
+  WriteText(PathOf("B.BIN"), second);
+  const std::string fetchFirst = WithChecksum("$PQVWCMD,FIL,DOWNLOAD,A.BIN");
+  Write(fetchFirst);
+  Exchange(fetchFirst + "C", CrcBlock(1, first));
+  Exchange(WithChecksum("$PQVWCMD,FIL,DOWNLOAD,B.BIN") + "C", CrcBlock(1, second));
+  Exchange(kAck, kEot);
+  Write(kAck);
+  EXPECT_THAT(HearAll(), IsEmpty());
+  EXPECT_TRUE(IsNew("A.BIN"));
+  EXPECT_FALSE(IsNew("B.BIN"));
+
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,A.BIN"), "C");
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,C.BIN"), "C");
+  Exchange(CrcBlock(1, "third"), kAck);
+  EndUpload();
+  EXPECT_THAT(HearAll(), IsEmpty());
+  EXPECT_EQ(ReadText(PathOf("A.BIN")), first);
+  EXPECT_EQ(ReadText(PathOf("C.BIN")), Padded("third", '\x1A'));
+}
+
 // Time stands still in these two, so nothing but the stop can end a wait.
 TEST_F(FileTransferThreads, AStopEndsADownloadAsAFailure) {
   WriteText(PathOf("A.BIN"), "one");
