@@ -10,13 +10,15 @@ namespace plotvista {
 namespace {
 
 /// One component of the way to the target, under the name of its direction.
-StatusField Component(double LocalOffset::*axis, TextId positive, TextId negative) {
-  const auto caption = [=] {
-    return Text(ComputeStakeoutOffset().value_or(LocalOffset()).*axis < 0 ? negative : positive);
+StatusField Component(auto StakeoutOffset::*axis, TextId positive, TextId negative) {
+  const auto metres = [=]() -> std::optional<double> {
+    if (const std::optional<StakeoutOffset> way = ComputeStakeoutOffset()) return (*way).*axis;
+    return std::nullopt;
   };
+  const auto caption = [=] { return Text(metres().value_or(0) < 0 ? negative : positive); };
   const auto length = [=] {
-    const std::optional<LocalOffset> way = ComputeStakeoutOffset();
-    return FormatSurveyLength(way ? std::optional(std::abs((*way).*axis)) : std::nullopt);
+    const std::optional<double> part = metres();
+    return FormatSurveyLength(part ? std::optional(std::abs(*part)) : std::nullopt);
   };
   return {caption, length, FontId::BArial21};
 }
@@ -26,9 +28,9 @@ StatusField Component(double LocalOffset::*axis, TextId positive, TextId negativ
 StakeoutScreen::StakeoutScreen(std::function<void()> logPoint)
     : FormScreen([] { return FormatDestinationText(); }), logPoint_(std::move(logPoint)) {
   AddStatusPanel({{{TextId::Distance, [] { return FormatSurveyLength(ComputeStakeoutDistance()); }, FontId::BArial32}},
-                  {Component(&LocalOffset::north, TextId::North, TextId::South),
-                   Component(&LocalOffset::east, TextId::East, TextId::West)},
-                  {Component(&LocalOffset::up, TextId::Fill, TextId::Cut), SiteField()},
+                  {Component(&StakeoutOffset::north, TextId::North, TextId::South),
+                   Component(&StakeoutOffset::east, TextId::East, TextId::West)},
+                  {Component(&StakeoutOffset::up, TextId::Fill, TextId::Cut), SiteField()},
                   SolutionFields(),
                   AccuracyFields()});
   AddAction(TextId::Store, [this] { Store(); });

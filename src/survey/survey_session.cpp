@@ -33,7 +33,7 @@ std::optional<StakeoutTarget> PresentTarget() {
   const std::optional<int> slot = GetTargetWaypoint();
   const std::optional<WaypointRecord> waypoint = slot ? GetWaypoint(*slot) : std::nullopt;
   if (!waypoint) return std::nullopt;
-  return StakeoutTarget{waypoint->name.c_str(), {waypoint->position, waypoint->altitude}};
+  return StakeoutTarget{waypoint->name.c_str(), waypoint->position, waypoint->KnownAltitude()};
 }
 
 void AdvanceSite(int steps) {

@@ -18,20 +18,23 @@ LocalOffset EcefDeltaToLocal(const Ecef& delta, LatLon place) {
           .up = std::sin(place.latitude) * delta.z + std::cos(place.latitude) * outward};
 }
 
-std::optional<LocalOffset> ComputeStakeoutOffset() {
+std::optional<StakeoutOffset> ComputeStakeoutOffset() {
   const std::optional<int> slot = GetTargetWaypoint();
   const std::optional<WaypointRecord> target = slot ? GetWaypoint(*slot) : std::nullopt;
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!target || !fix || !HasStatus(Status::PositionAvailable)) return std::nullopt;
 
   const Ecef way = GeodeticToEcef({target->position, fix->height}) - GeodeticToEcef({fix->position, fix->height});
-  LocalOffset offset = EcefDeltaToLocal(way, fix->position);
-  offset.up = target->altitude - fix->height + ComputeAntennaVerticalHeight();
+  const LocalOffset level = EcefDeltaToLocal(way, fix->position);
+  StakeoutOffset offset{level.east, level.north};
+  if (const std::optional<float> height = target->KnownAltitude()) {
+    offset.up = *height - fix->height + ComputeAntennaVerticalHeight();
+  }
   return offset;
 }
 
 std::optional<double> ComputeStakeoutDistance() {
-  const std::optional<LocalOffset> offset = ComputeStakeoutOffset();
+  const std::optional<StakeoutOffset> offset = ComputeStakeoutOffset();
   return offset ? std::optional(std::hypot(offset->east, offset->north)) : std::nullopt;
 }
 

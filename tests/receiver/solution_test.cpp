@@ -117,9 +117,9 @@ TEST_F(Solutions, AVectorRecordHoldsTheMarkAndOnlyItsOwnSolution) {
   EXPECT_NEAR(vectors.LastPoint()->mark.height, 498.4733, 1e-4);
   vectors.BeginOccupation();
   Advance(5s);
-  const StakeoutTarget peg{"A LONG PEG NAME", {test::Degrees(48.0001, 10.9999), 498.6f}};
+  const StakeoutTarget peg{"A LONG PEG NAME", test::Degrees(48.0001, 10.9999), 498.6F};
   ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna, Sbas), peg));
-  ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna, Differential), StakeoutTarget{"FAR", {}}));
+  ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna, Differential), StakeoutTarget{"FAR", {}, 0}));
 
   const test::OfficeVectorFile file = CloseAndRead();
   EXPECT_THAT(file.firstPoint, Pair(2450, 561615));

@@ -93,6 +93,19 @@ TEST_F(StakeoutTest, WithoutTheExternalAntennaTheScreenSaysWhatTheFileStores) {
   EXPECT_THAT(StoreThePoint().description, testing::EndsWith("0.25"));
 }
 
+TEST_F(StakeoutTest, APlaceUnderTheMapsCursorHasNoHeightToStakeOut) {
+  StartAtPage(PageId::Map);
+  WalkTo(0);
+  Screen().Press({Key::Up, Key::Down});
+  OpenFromMenu("Goto");
+  StartSurvey();
+  Choose({"Stakeout to", "Map pos"});
+  WalkTo(0);
+  Screen().ExpectTexts({"Fill", "--"});
+  Screen().ExpectTidy("stakeout-without-height");
+  EXPECT_THAT(StoreThePoint().description, testing::MatchesRegex("[EW]0.00,[NS]0.00"));
+}
+
 TEST_F(StakeoutTest, TheChosenPointOfAnActiveRouteStaysTheTarget) {
   WithStoredData([] {
     std::vector<int> slots;

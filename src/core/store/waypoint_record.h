@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
+#include <optional>
 
 #include "base/bounded_text.h"
 #include "core/geodesy/position.h"
@@ -30,9 +32,14 @@ struct WaypointRecord {
   WaypointName name;
   int symbol = 0;
   LatLon position;
-  float altitude = 0;           ///< Metres
+  float altitude = 0;           ///< Metres; 0 also when it is not known
   std::uint32_t timeStamp = 0;  ///< Seconds since the start of GPS time
   WaypointKind kind = WaypointKind::Plain;
+
+  /// Nothing for 0, to the half millimetre that a way to another datum and back may add.
+  std::optional<float> KnownAltitude() const {
+    return std::abs(altitude) < 0.0005F ? std::nullopt : std::optional(altitude);
+  }
 
   bool operator==(const WaypointRecord&) const = default;
 };

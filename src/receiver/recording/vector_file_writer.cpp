@@ -72,10 +72,12 @@ VectorRecord BuildVectorRecord(const SolutionRecord& solution, VectorSite site, 
   return record;
 }
 
-std::string FormatVectorPosition(const GeodeticPosition& position, const Ecef& mark) {
-  const auto [east, north, up] = EcefDeltaToLocal(GeodeticToEcef(position) - mark, position.latLon);
-  return Format("%c%.2f,%c%.2f,%+.2f", east < 0 ? 'W' : 'E', std::abs(east), north < 0 ? 'S' : 'N', std::abs(north),
-                up);
+std::string FormatVectorPosition(const StakeoutTarget& target, const GeodeticPosition& mark) {
+  const Ecef place = GeodeticToEcef({target.position, target.height.value_or(mark.height)});
+  const auto [east, north, up] = EcefDeltaToLocal(place - GeodeticToEcef(mark), target.position);
+  const std::string level =
+      Format("%c%.2f,%c%.2f", east < 0 ? 'W' : 'E', std::abs(east), north < 0 ? 'S' : 'N', std::abs(north));
+  return target.height ? level + Format(",%+.2f", up) : level;
 }
 
 }  // namespace
@@ -125,7 +127,7 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   VectorRecord record = BuildVectorRecord(solution, ReadSite(antenna_), mark);
   if (target) {
     record.site.pointName = target->name;
-    record.site.description = FormatVectorPosition(target->position, record.mark);
+    record.site.description = FormatVectorPosition(*target, mark);
   }
 
   const WeekTime now = GetGpsTimeFloat();

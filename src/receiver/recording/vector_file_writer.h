@@ -22,7 +22,8 @@ struct VectorPoint {
 /// The waypoint that a point was staked out for.
 struct StakeoutTarget {
   std::string name;
-  GeodeticPosition position;
+  LatLon position;
+  std::optional<float> height;
 };
 
 /// Writes the points of a real-time survey into its vector file. Any thread may use it.
@@ -41,9 +42,10 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   void BeginOccupation();
 
   /// Stores the mark below the solution, under the site ID and description of the settings, and then advances the
-  /// settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12") go
-  /// into the record. False without a file or a position, and when the volume is full; the file then stays open. False
-  /// also when the file can take no more, as after its card has been pulled, which ends it.
+  /// settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12", or
+  /// "E12.34,N5.67" when its height is not known) go into the record. False without a file or a position, and when the
+  /// volume is full; the file then stays open. False also when the file can take no more, as after its card has been
+  /// pulled, which ends it.
   bool LogVectorPoint(const engine::SolutionRecord& solution, const std::optional<StakeoutTarget>& target = {});
 
   /// These tell of the open file.
