@@ -304,6 +304,26 @@ TEST(JobScenario, ACopyReplacesAnotherUnitsSurveyOnlyWithConsent) {
   EXPECT_TRUE(ReadText(unit.PathOf(kName, Volume::Card)) == copied);
 }
 
+TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
+  FedUnit unit;
+  unit.InsertCard();
+  const std::string_view names[] = {"GENERIC.QPF", "JOB1.QPW"};
+  for (const std::string_view name : names) WriteText(unit.PathOf(name, Volume::Card), "the office's newest");
+  WriteText(unit.PathOf("JOB1.QPW"), "an older one");
+  unit.StartAtPage();
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("File Manager");
+  unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+  unit.Choose({"All Files"});
+  for (const std::string_view name : names) {
+    unit.Screen().ExpectTexts({name, "Replace it?"});
+    unit.Screen().Press(Key::Enter);
+    EXPECT_EQ(ReadText(unit.PathOf(name, Volume::Card)), "the office's newest");
+  }
+  EXPECT_TRUE(exists(unit.PathOf("JOB1.QPJ", Volume::Card)));
+}
+
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   static constexpr int kInterval = 7, kPositions = 28;
   constexpr double kExpected = kPositions * 5.0 / kInterval;

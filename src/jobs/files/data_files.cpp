@@ -12,6 +12,8 @@ namespace plotvista {
 namespace {
 
 constexpr std::string_view kDataExtensions[] = {kJobExtension, kLibraryExtension, ".IMI", ".TIF"};
+/// Of what a surveyor or the office has written. There are other copies of a map.
+constexpr std::string_view kWorkExtensions[] = {kJobExtension, kLibraryExtension, kJobWaypointsExtension};
 constexpr int kRawCompanionCount = 100;
 
 /// With the dot.
@@ -151,7 +153,8 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
   std::vector<std::string> names;
   for (const FileListEntry& file : files) {
     const bool isSurvey = IsSurveyFile(file.name);
-    if (!isSurvey && !HasExtension(file.name, kJobExtension)) continue;
+    const auto isNamed = [&file](std::string_view extension) { return HasExtension(file.name, extension); };
+    if (!isSurvey && std::ranges::none_of(kWorkExtensions, isNamed)) continue;
     const Result<Bytes> onCard = VolumeFolder(Volume::Card).Read(file.name);
     if (!onCard) continue;
     const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);

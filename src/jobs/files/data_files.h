@@ -38,8 +38,8 @@ std::vector<FileListEntry> NewFilesToCopy();
 /// The file itself, and the companions of a job.
 std::vector<FileListEntry> FilesToCopyWith(std::string_view name);
 
-/// Of these, the jobs and survey files with work on the card that ours do not have: it was logged there, or by another
-/// unit whose files have the same names. Replacing them would lose that.
+/// Of these, the files with work on the card that ours do not have: it was logged there, or by another unit whose files
+/// have the same names, or the office has put another library or other waypoints there. Replacing them would lose that.
 std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files);
 bool HasRoomOnSdCard(const std::vector<FileListEntry>& files);
 /// Replaces files of the same names, and marks each original as copied. False at the first that fails.

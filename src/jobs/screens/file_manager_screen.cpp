@@ -1,5 +1,7 @@
 #include "jobs/screens/file_manager_screen.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "core/store/settings.h"
 #include "jobs/files/data_files.h"
@@ -132,7 +134,8 @@ void FileManagerScreen::CopyIfRoom(const std::vector<FileListEntry>& files) {
 
 void FileManagerScreen::Copy(std::vector<FileListEntry> files) {
   for (const std::string& name : FilesWithOwnWorkOnSdCard(files)) {
-    if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
+    const bool isLeftOut = std::ranges::count(files, name, &FileListEntry::name) == 0;
+    if (isLeftOut || AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
     // The companions on the card go with the job there.
     std::erase_if(files, [&name](const FileListEntry& file) {
       return file.name == name ||
