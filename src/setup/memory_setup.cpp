@@ -21,8 +21,9 @@ namespace {
 /// So much of its name tells one detail map from another.
 constexpr std::size_t kMapStemLength = 8;
 
+/// A job also counts before anything is logged: its features go where it was opened.
 bool IsJobOrSurveyOpen() {
-  return (JobStore::Exists() && JobStore::Instance().IsFileOpen()) || TheShell().Queries().isSurveyOpen();
+  return (JobStore::Exists() && JobStore::Instance().IsJobOpen()) || TheShell().Queries().isSurveyOpen();
 }
 
 /// A job or a survey can be ended, but in the mode "Post-processing" the recorder runs without either.

@@ -63,7 +63,7 @@ TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
 }
 
 TEST(JobScenario, AnotherMapBringsBackNoNamesakeOfTheOpenJob) {
-  for (const bool otherStorage : {false, true}) {
+  for (const bool isCardPulled : {false, true}) {
     FedUnit unit;
     unit.InsertCard();
     WriteContainer("TOWN.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
@@ -72,19 +72,33 @@ TEST(JobScenario, AnotherMapBringsBackNoNamesakeOfTheOpenJob) {
     unit.Screen().Press(Key::NextPage);
     unit.OpenFromMenu("Close Job");
     std::filesystem::copy_file(unit.PathOf("JOB1.QPJ"), unit.PathOf("JOB1.QPJ", Volume::Card));
+    WriteSettings(setting::DataVolume, DataVolume::Card);
     unit.OpenFromMenu("Open Job");
     unit.Choose({"JOB1.QPJ"});
     unit.Screen().Press(Key::NextPage);
+    if (isCardPulled) unit.RemoveCard();
     unit.OpenFromMenu("Setup");
-    if (otherStorage) {
-      unit.Choose({"Storage", "SD Card"});
-      unit.Screen().Press(Key::Enter);
-    }
     unit.Choose({"Select Map", "Detail Map", "Detail Map Off"});
     ASSERT_FALSE(unit.IsRunning());
     unit.Start();
-    EXPECT_EQ(JobStore::Instance().IsJobOpen(), !otherStorage);
+    EXPECT_EQ(JobStore::Instance().IsJobOpen(), !isCardPulled);
   }
+}
+
+TEST(JobScenario, TheStorageIsNotChangedWhileAJobIsOpenElsewhere) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.StartAtPage();
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  unit.OpenFromMenu("Open Job");
+  unit.Choose({"JOB1.QPJ"});
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Setup");
+  unit.Choose({"Storage", "SD Card"});
+  unit.Screen().ExpectTexts({"Cannot change"});
+  EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal);
 }
 
 TEST(JobScenario, ANewJobIsOfferedNoNameThatIsTakenOnTheOtherVolume) {
