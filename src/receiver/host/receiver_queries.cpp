@@ -32,14 +32,14 @@ constexpr int kBaseDecimals = 7;
 struct Position {
   FixRecord fix;
   VelocityRecord velocity;
-  bool available = false;  ///< otherwise the fix is an old one, or has only its time
+  bool available = false;  ///< otherwise the fix is an old one, has only its time, or is simulated
 };
 
 Position ReadPosition() {
   const Lock lock = LockGlobalData();
   const std::optional<FixRecord> fix = GetCurrentFix();
   return {fix.value_or(FixRecord{.time = GetGpsTime()}), GetVelocityRecord().value_or(VelocityRecord{}),
-          fix && HasStatus(Status::PositionAvailable)};
+          fix && HasStatus(Status::PositionAvailable) && !HasStatus(Status::SimulatorRunning)};
 }
 
 /// The second field would report a short circuit, which the unit cannot detect.

@@ -144,7 +144,9 @@ TEST_F(ReceiverCommandThreads, QueriesTellTheCurrentPositionAndNeverAnOldOne) {
   EXPECT_THAT(Ask("$PQZXQ,SAT"), ElementsAre("$DUROV,SAT,03,03,045,60,47,U,30,300,05,00,-,127,180,30,00,U"));
   EXPECT_THAT(Ask("$PQZXQ,CPD,POS"), ElementsAre("$DUROV,CPD,POS,4915.0000000,N,00230.0000000,W,+0080.0000"));
 
-  ClearStatus(Status::PositionAvailable);
+  SetStatus(Status::SimulatorRunning);
+  EXPECT_THAT(Ask("$PQZXQ,POS"), ElementsAre(noPosition));
+  ClearStatus({Status::SimulatorRunning, Status::PositionAvailable});
   EXPECT_THAT(Ask("$PQZXQ,POS"), ElementsAre(noPosition));
   EXPECT_THAT(Ask("$PQZXQ,GGA"), ElementsAre("$GPGGA,115942.00,,,,,0,05,01.0,,,,,002,0012"));
 }
