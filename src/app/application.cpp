@@ -41,6 +41,13 @@ bool IsBaseMapPresent() {
   return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal);
 }
 
+/// After a kill while the simulator ran, its route and track would pass for the user's.
+void ForgetKilledSimulation() {
+  if (ReadSettings(setting::ActiveRoute) != kSimulatorRoute) return;
+  RemoveSimulatorRoute();
+  if (!GetRoute(kSimulatorRoute)) ClearTrackLog();
+}
+
 std::vector<MapGroupName> LoadedMapGroups() {
   std::vector<MapGroupName> groups;
   if (!MapWorld::Exists()) return groups;
@@ -113,6 +120,7 @@ bool Application::StartStores() {
   if (!*found) SetInitialMapZoom();
   if (commandLine_.noScreenFlag) OverrideSettingsForNoScreen();
   ResetTripComputer();
+  ForgetKilledSimulation();
   WriteSettings(setting::LocalUtcOffset, GetLocalUtcOffsetSeconds());
   WriteSettings(setting::StartedFlag, true);
   return true;

@@ -214,6 +214,9 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
   Kill();
   StartAtPage(PageId::Speed);
   EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20) << "saved while it ran";
+  EXPECT_FALSE(GetActiveRoute());
+  EXPECT_EQ(CountUserWaypoints(), 1) << "the marked one";
+  EXPECT_EQ(GetTrackExtent().count, 0);
 }
 
 }  // namespace
