@@ -108,7 +108,7 @@ void SiteLoan::End() {
   const std::string left = ReadSettings(setting::PointName);
   GiveSettingsTheSiteOf(user_ == SiteUser::Survey ? SiteUser::BaseStation : SiteUser::Survey);
   // A base station without a site of its own was offered the survey's next one, which the survey may occupy first.
-  if (left == ReadSettings(setting::PointName)) TheSurveyState().otherSite.reset();
+  if (user_ == SiteUser::BaseStation && left == ReadSettings(setting::PointName)) TheSurveyState().otherSite.reset();
 }
 
 }  // namespace plotvista

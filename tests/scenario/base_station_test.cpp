@@ -344,6 +344,27 @@ TEST_F(BaseStationTest, ATypedSiteBecomesAControlPointAlsoAfterARestart) {
   EXPECT_NEAR(GetControlPoint("GATE")->mark.value().height, kHeight, 0.1);
 }
 
+TEST_F(BaseStationTest, ASurveyMayCheckThePointThatTheBaseStoodOn) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1", "Start"});
+  StopTheBase();
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"PIL1"});
+  Screen().Press(Key::Enter);
+  LeaveForms();
+
+  Screen().Press(Key::Survey);
+  Choose({"Start"});
+  for (const char* point : {"PIL1 Fixed", "0001 Fixed", "0002 Fixed"}) {
+    Screen().Press(Key::Survey);
+    StandAt({At(0, 0), kHeight}, 4s);
+    Screen().ExpectTexts({point});
+  }
+}
+
 TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
