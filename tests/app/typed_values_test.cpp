@@ -402,6 +402,35 @@ TEST_F(TypedValues, ALatitudeIsTypedWithoutRoundingTheLongitude) {
   EXPECT_EQ(GetWaypoint(slot)->position.longitude, ToRadians(9.912345678));
 }
 
+TEST_F(TypedValues, ALineOfAGridIsTypedWithoutRoundingTheOther) {
+  const LatLon peg = Degrees(49.2004, 9.9);
+  const auto project = [](LatLon place) {
+    return ProjectWithProj("+proj=tmerc +lon_0=9", kWgs84Ellipsoid, {place})[0];
+  };
+  const double east = project(peg)[0], north = project(peg)[1];  // 65573 and 5452304
+  const struct {
+    CoordinateFormat format;
+    std::string_view first, second;
+    double east, north;
+  } cases[] = {
+      {CoordinateFormat::German, "5656", "", 65600, north},
+      {CoordinateFormat::German, "", "54521", east, 5452100},
+      {CoordinateFormat::Mgrs, "32UPV", "", east + 100000 / 0.9996, north},  // From 32UNV
+  };
+  WriteSettings(setting::PrimaryGermanZone, 1);
+  WriteSettings(setting::PrimaryGermanPrecision, 2);
+  WriteSettings(setting::PrimaryMgrsPrecision, 2);
+  const int slot = AddTestWaypoint("PEG", peg);
+  for (const auto& c : cases) {
+    WriteSettings(setting::PrimaryCoordFormat, c.format);
+    PutWaypoint({.name = "PEG", .position = peg}, slot);
+    EditLocation({c.first, c.second});
+    const std::vector<double> judged = project(GetWaypoint(slot)->position);
+    EXPECT_NEAR(judged[0], c.east, 0.002) << c.first << c.second;
+    EXPECT_NEAR(judged[1], c.north, 0.002) << c.first << c.second;
+  }
+}
+
 TEST_F(TypedValues, APositionThatIsTypedAsItIsShownIsNoLongerTheFinerOne) {
   const LatLon typed = Degrees(49.2, 9.9);
   const LatLon finer{typed.latitude + ToRadians(0.4 / 3600), typed.longitude + ToRadians(0.3 / 3600)};

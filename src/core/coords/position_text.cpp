@@ -25,6 +25,21 @@ LatLon EntryStartPosition(const CoordinateSystem& system) {
   return position;
 }
 
+/// `read`, but where a line was not typed, with the metres of `before` that its coarse digits leave out.
+LatLon KeepMetresNotShown(LatLon read, LatLon before, const std::array<std::optional<std::string>, 2>& typed,
+                          const CoordinateSystem& system) {
+  CoordinateSystem full = system;
+  full.precision = 0;
+  PositionLines lines = FormatPosition(read, full).value();
+  const PositionLines linesBefore = FormatPosition(before, full).value();
+  for (const std::size_t line : {0, 1}) {
+    if (!typed[line]) lines[line] = linesBefore[line];
+  }
+  const std::optional<LatLon> kept = ParseCoordinateEntry(lines, full);
+  // Digits that were rounded up can belong to the next square.
+  return kept && FormatPosition(*kept, system) == FormatPosition(read, system) ? *kept : read;
+}
+
 }  // namespace
 
 std::optional<PositionLines> FormatPosition(LatLon position, const CoordinateSystem& system) {
@@ -58,6 +73,7 @@ std::optional<LatLon> CoordinateEntry::Read(const std::array<std::optional<std::
                                             const CoordinateSystem& system) const {
   std::optional<LatLon> read =
       ParseCoordinateEntry({typed[0].value_or(lines[0].text), typed[1].value_or(lines[1].text)}, system);
+  if (read && system.precision > 0) return KeepMetresNotShown(*read, position, typed, system);
   if (!read || system.format != CoordinateFormat::LatLon) return read;
   if (!typed[0]) read->latitude = position.latitude;
   if (!typed[1]) read->longitude = position.longitude;

@@ -21,8 +21,8 @@ struct CoordinateEntry {
   /// back as it only with `utmHemisphere` set to its hemisphere.
   LatLon position;
 
-  /// As `ParseCoordinateEntry`, with nothing for a line that the user has only stepped through. A latitude or longitude
-  /// then keeps the digits beyond those shown.
+  /// As `ParseCoordinateEntry`, with nothing for a line that the user has only stepped through, which then keeps the
+  /// digits beyond those shown.
   std::optional<LatLon> Read(const std::array<std::optional<std::string>, 2>& typed,
                              const CoordinateSystem& system) const;
 };
