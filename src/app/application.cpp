@@ -36,9 +36,11 @@ void OverrideSettingsForNoScreen() {
   OverrideSetting(setting::NmeaOutputOn, false);
 }
 
+/// The built-in one stands in for another whose card is out.
 bool IsBaseMapPresent() {
   const std::string name = ReadSettings(setting::BaseMapName);
-  return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal);
+  return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal) ||
+         OpenFileOnVolume(kDefaultBaseMapName, Volume::Internal);
 }
 
 /// After a kill while the simulator ran, its route and track would pass for the user's.

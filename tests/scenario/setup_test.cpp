@@ -232,6 +232,19 @@ TEST_F(SetupByKeys, EachMapChoiceChangesTheMapAtOnceAndOutlivesARestart) {
   EXPECT_TRUE(Picture() == chosen);
 }
 
+TEST_F(SetupByKeys, TheUnitStartsWithoutTheCardThatHasItsBaseMap) {
+  InsertCard();
+  std::filesystem::copy_file(PathOf(kDefaultBaseMapName), PathOf("WORLD.VXB", Volume::Card));
+  StartAtPage(PageId::Map);
+  Screen().Press(Key::Menu);
+  for (const char* row : {"Setup", "Select Map", "Basemap", "WORLD.VXB (SD)"}) Screen().Choose(row);
+  EXPECT_EQ(Exit(), Application::Outcome::Restart);
+  RemoveCard();
+  StartAtPage(PageId::Map);
+  EXPECT_TRUE(Screen().Front<NavigationPage>());
+  EXPECT_EQ(ReadSettings(setting::BaseMapName), kDefaultBaseMapName);
+}
+
 TEST_F(SetupByKeys, TheSimulatorMovesTheUnitAsTypedUntilTheReceiverTakesOverAgain) {
   StartWithReceiver(PageId::Compass);
   OpenSetup({"Simulate"});
