@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/measures.h"
 #include "core/geodesy/great_circle.h"
@@ -45,27 +46,26 @@ const TrackPoint& PointAtAge(int age) {
 
 void RecordAfterInterval(const FixRecord& fix) {
   Log().bends = {};
-  Log().lastSeen = PositionToMercator(fix.position);
+  Log().lastSeen = fix;
   if (Log().extent.count == 0 ||
       ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= GetTrackRecordingInterval()) {
     AppendTrackPoint(fix);
   }
 }
 
-/// A bend shows only once the path has left it, so it is the position seen before this one that is recorded.
-void AutoTrackFilter(FixRecord fix, const AutomaticMode& mode) {
+/// A bend shows only once the path has left it, so it is the fix seen before this one that is recorded.
+void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const MercatorPoint here = PositionToMercator(fix.position);
-  const MercatorPoint before = Log().lastSeen;
+  const MercatorPoint before = PositionToMercator(Log().lastSeen.position);
   const MercatorStep step = MercatorStep::Between(before, here);
   if (step.LengthSquared() <= Square(mode.shortestStep * kMercatorUnitsPerMetre)) return;
-  Log().lastSeen = here;
+  const FixRecord bend = std::exchange(Log().lastSeen, fix);
 
   const double reach = mode.reach + mode.reachTime * GetVelocityRecord().value_or(VelocityRecord{}).speed;
   const double reachSquared = Square(reach * kMercatorUnitsPerMetre / std::cos(fix.position.latitude));
   const BendLimits limits{.reach = reachSquared, .lateral = reachSquared / 4, .turn = kLeastTurnSineSquared};
   if (Log().bends.IsBend(step, MercatorStep::Between(PointAtAge(0).mercator, before).LengthSquared(), limits)) {
-    fix.position = MercatorToPosition(before);
-    AppendTrackPoint(fix);
+    AppendTrackPoint(bend);
   }
 }
 

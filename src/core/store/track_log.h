@@ -75,7 +75,7 @@ struct TrackLog : Singleton<TrackLog> {
 
   // The automatic modes
   bool recordedInThisRun = false;
-  MercatorPoint lastSeen;
+  FixRecord lastSeen;
   BendDetector bends;
 };
 

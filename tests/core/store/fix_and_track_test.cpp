@@ -96,12 +96,17 @@ TEST_F(TrackLogTest, AnAutomaticModeRecordsOnlyBendsAndTheEnd) {
   for (int north = -12; north <= 600; north += 12) DeliverFix(Offset(kStart, north, 0), 1, 0);
   EXPECT_EQ(GetTrackExtent().count, 1);
   const LatLon corner = Offset(kStart, 600, 0);
-  for (int east = 12; east <= 300; east += 12) DeliverFix(Offset(corner, 0, east), 1, kHalfPi);
+  const WeekTime timeAtCorner = GetCurrentFix()->time;
+  for (int east = 12; east <= 300; east += 12) {
+    Advance(std::chrono::seconds(12));
+    DeliverFix(Offset(corner, 0, east), 1, kHalfPi);
+  }
   FinishTrackRecording();
 
   const auto track = GetTrackPoints();
   ASSERT_EQ(track.size(), 3);
   EXPECT_LT(ComputeDistanceBearing(track[1].Position(), corner).length, 1);
+  EXPECT_EQ(track[1].time, timeAtCorner);
   EXPECT_NEAR(GetTrackExtent().length, 900, 3);
 }
 
