@@ -36,9 +36,15 @@ std::string FormatMarkHeight() {
 }
 
 /// The port to send on, while its device is there.
-std::optional<std::string> ConnectedPort() {
-  const std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
-  return port && port->IsConnected() ? std::optional(port->Name()) : std::nullopt;
+std::shared_ptr<DataPort> ConnectedPort() {
+  std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
+  return port && port->IsConnected() ? port : nullptr;
+}
+
+/// Rovers get nothing while a file has the port.
+std::string FormatSendingPort() {
+  const std::shared_ptr<DataPort> port = ConnectedPort();
+  return port && !port->CarriesFile() ? port->Name() : std::string(kNoValue);
 }
 
 /// A control point's coordinates are not given up for one slip of the finger.
@@ -152,7 +158,7 @@ BaseStationStatusScreen::BaseStationStatusScreen() : FormScreen(TextId::BaseStat
        {{TextId::BaseStationPosition, FormatMarkPosition, FontId::BArial13}},
        {{TextId::EllipsoidalElevation, FormatMarkHeight}, AntennaHeightField()},
        {SatellitesField(), PdopField()},
-       {RawFileField(), {TextId::Port, [] { return ConnectedPort().value_or(std::string(kNoValue)); }}}});
+       {RawFileField(), {TextId::Port, FormatSendingPort}}});
   AddAction(TextId::Close, [this] { Destroy(); });
   AddAction(TextId::Stop, [this] { AskToStop(); });
 }

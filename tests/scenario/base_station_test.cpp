@@ -426,6 +426,15 @@ TEST_F(BaseStationTest, ShowsWhetherItsRadioIsThere) {
   Choose({"Start"});
   Screen().ExpectTexts({"COM1:"});
   Screen().ExpectTidy("base-with-radio");
+
+  // A host has come in the radio's place.
+  ASSERT_TRUE(radio->Write(AsBytes("$PQVWCMD,FIL,DOWNLOAD,MEMORY.DAT,1*52\r\n"), std::chrono::seconds(1)));
+  EXPECT_TRUE(AdvanceUntil([this] { return !Screen().Shows("COM1:"); }));
+  AcknowledgeAlarms();
+  EXPECT_FALSE(Screen().Shows("COM1:"));
+  ASSERT_TRUE(radio->Write(AsBytes("\x18\x18"), std::chrono::seconds(1)));
+  EXPECT_TRUE(AdvanceUntil([this] { return Screen().Shows("COM1:"); }));
+
   radio.reset();
   EXPECT_TRUE(Eventually([this] { return !Screen().Shows("COM1:"); }));
   Screen().ExpectTidy("base-without-radio");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -49,6 +50,7 @@ class DataPort {
   bool WriteDataPortIfIdle(ByteSpan bytes);
   /// Once this returns, nothing gets between the blocks of a file until it is called with false.
   void SetCarriesFile(bool carries);
+  bool CarriesFile() const { return carriesFile_; }
   Duration TimeToSend() const { return port_.TimeToSend(); }
 
   /// As `SerialPort::Configure`.
@@ -69,7 +71,7 @@ class DataPort {
   ByteRing::Reader packets_{ring_};
 
   std::mutex writing_;
-  bool carriesFile_ = false;
+  std::atomic<bool> carriesFile_ = false;
   std::stop_source closing_;
 
   CorrectionsInputTask input_;
