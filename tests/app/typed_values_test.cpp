@@ -314,6 +314,7 @@ TEST_F(TypedValues, AProjectedWaypointLiesAtTheTypedDistanceAndBearing) {
   Open("Projection");
   Screen().Press(Key::Down, 2);
   type("135.5");
+  Screen().Press(Key::Enter, 3);  // Through both lines of the position
   Screen().Press(Key::Up, 2);
   type("0.05");  // Kilometres; from now on the field is in metres.
   Screen().Press(Key::Up);
@@ -355,6 +356,25 @@ TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
     EXPECT_EQ(GetWaypoint(slot)->position, kansas) << static_cast<int>(format);
     EXPECT_EQ(GetWaypoint(slot)->altitude, 0);
   }
+}
+
+TEST_F(TypedValues, AWaypointWithoutAHeightHasNoneOnAnyDatum) {
+  WriteSettings(setting::PrimaryDatum, kTokyoDatum);
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::DegMin2);
+  const int sent = AddTestWaypoint("SENT", kHere);
+  EditLocation({"4830.25", ""});
+  EXPECT_EQ(GetWaypoint(sent)->altitude, 0);
+  EXPECT_EQ(Mark("4900.00", "00900.00", "0").altitude, 0);
+}
+
+TEST_F(TypedValues, AFormThatIsOnlyLookedAtUndoesNoCorrectionOfAHost) {
+  const int slot = AddTestWaypoint("PEG", kHere);
+  Open("GOTO");
+  Screen().Press(Key::Enter, 2);
+  ChooseFromMenu(Screen(), "Edit WPT");
+  PutWaypoint({.name = "PEG", .position = kHere, .altitude = 123}, slot);
+  Screen().TapText("Save");
+  EXPECT_EQ(GetWaypoint(slot)->altitude, 123);
 }
 
 TEST_F(TypedValues, AnotherDatumAndUnitChosenOverAnOpenWaypointLeaveItWhereItIs) {

@@ -28,6 +28,9 @@ using WaypointLongName = BoundedText<30>;
 /// Who made a waypoint. Either kind can have a long name.
 enum class WaypointKind : std::uint8_t { Plain = 1, Marked = 2 };
 
+/// False for 0, to the half millimetre that a way to another datum and back may add.
+inline bool IsKnownAltitude(float altitude) { return std::abs(altitude) >= 0.0005F; }
+
 struct WaypointRecord {
   WaypointName name;
   int symbol = 0;
@@ -36,9 +39,8 @@ struct WaypointRecord {
   std::uint32_t timeStamp = 0;  ///< Seconds since the start of GPS time
   WaypointKind kind = WaypointKind::Plain;
 
-  /// Nothing for 0, to the half millimetre that a way to another datum and back may add.
   std::optional<float> KnownAltitude() const {
-    return std::abs(altitude) < 0.0005F ? std::nullopt : std::optional(altitude);
+    return IsKnownAltitude(altitude) ? std::optional(altitude) : std::nullopt;
   }
 
   bool operator==(const WaypointRecord&) const = default;

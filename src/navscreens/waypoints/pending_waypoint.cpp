@@ -93,8 +93,6 @@ bool PendingWaypoint::PrepareNewSlot(std::string_view base) {
 }
 
 std::optional<int> PendingWaypoint::Store() const {
-  // Written anew, a found place would no longer go by its long name.
-  if (slot && FromSlot(*slot) == *this) return slot;
   const std::optional<int> namesake = FindOtherWaypointByName(*this);
   if (namesake && !ConfirmReplacing(*namesake, name)) return std::nullopt;
 

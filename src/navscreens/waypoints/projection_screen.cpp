@@ -91,7 +91,9 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
                 kCaptionStyle);
   LocationInput* const input = &Add<LocationInput>(area, LatLon{}, display);
   input->onEntered = [this, input, display] {
-    result_.latLon = FromDisplayDatum({input->Position(), ToDisplayDatum(result_, display).height}, display).latLon;
+    const GeodeticPosition shown = ToDisplayDatum(result_, display);
+    if (input->Position() == shown.latLon) return;
+    result_.latLon = FromDisplayDatum({input->Position(), shown.height}, display).latLon;
     const RouteLeg leg = ComputeDistanceBearing(start_.latLon, result_.latLon);
     distanceMetres_ = leg.length;
     trueBearing_ = leg.initialCourse;

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
+#include "core/store/waypoint_store.h"
 #include "core/values/lengths.h"
 #include "navscreens/waypoints/edit_text_field.h"
 #include "navscreens/waypoints/icon_picker.h"
@@ -22,7 +23,7 @@ constexpr TextStyle kValueStyle{.font = FontId::BArial16, .align = Align::Centre
 }  // namespace
 
 WaypointEditPanel::WaypointEditPanel(KitText title, const PendingWaypoint& waypoint, TextId secondButton)
-    : TitledDialog(std::move(title)), waypoint_(waypoint) {
+    : TitledDialog(std::move(title)), waypoint_(waypoint), opened_(waypoint) {
   AddCaption(TextId::Icon, kIconArea);
   AddCaption(TextId::Name, kNameArea);
   AddCaption(TextId::Location, kLocationArea);
@@ -55,7 +56,7 @@ void WaypointEditPanel::AddFields() {
 
   location_ = &Add<LocationInput>(kLocationArea, LatLon(), PositionDisplay::Primary);
   location_->onEntered = [this] {
-    MoveTo({location_->Position(), ToDisplayDatum(waypoint_.position).height});
+    MoveTo({location_->Position(), ShownPosition().height});
     if (location_->HasFocus()) elevation_->TakeFocus();
   };
 
@@ -71,7 +72,9 @@ void WaypointEditPanel::AddFields() {
 }
 
 std::optional<int> WaypointEditPanel::SaveWaypoint() {
-  const std::optional<int> slot = waypoint_.Store();
+  // Written anew, a found place would lose its long name, and what a host has corrected meanwhile would be undone.
+  const bool isStored = waypoint_.slot && GetWaypointName(*waypoint_.slot) == std::optional(waypoint_.storedName);
+  const std::optional<int> slot = isStored && waypoint_ == opened_ ? waypoint_.slot : waypoint_.Store();
   if (slot) Destroy();
   return slot;
 }
@@ -125,7 +128,7 @@ void WaypointEditPanel::EditMessage() {
 }
 
 void WaypointEditPanel::TakeElevation() {
-  const GeodeticPosition shown = ToDisplayDatum(waypoint_.position);
+  const GeodeticPosition shown = ShownPosition();
   const std::optional<float> height =
       elevation_->HasChanged() ? ParseAltitudeEntry(elevation_->GetText()) : shown.height;
   if (height) MoveTo({shown.latLon, *height});
@@ -134,14 +137,23 @@ void WaypointEditPanel::TakeElevation() {
   if (elevation_->HasFocus()) message_->TakeFocus();
 }
 
+/// On the display's datum. A height that is not known stays 0 there, and back.
+GeodeticPosition WaypointEditPanel::ShownPosition() const {
+  GeodeticPosition shown = ToDisplayDatum(waypoint_.position);
+  if (!IsKnownAltitude(waypoint_.position.height)) shown.height = 0;
+  return shown;
+}
+
 /// What was not edited stays as it is: the way to the display's datum and back would round it.
 void WaypointEditPanel::MoveTo(const GeodeticPosition& shown) {
-  if (shown != ToDisplayDatum(waypoint_.position)) waypoint_.position = FromDisplayDatum(shown);
+  if (shown == ShownPosition()) return;
+  waypoint_.position = FromDisplayDatum(shown);
+  if (!IsKnownAltitude(shown.height)) waypoint_.position.height = 0;
 }
 
 /// The way through "View" also leads to the choice of other units, formats and datums.
 void WaypointEditPanel::OnFocusGained() {
-  const GeodeticPosition shown = ToDisplayDatum(waypoint_.position);
+  const GeodeticPosition shown = ShownPosition();
   location_->ShowPosition(shown.latLon);
   if (!elevation_->IsEditing()) elevation_->SetText(BuildAltitudeEntry(shown.height));
 }

@@ -31,9 +31,11 @@ class WaypointEditPanel : public TitledDialog {
   void EditName();
   void EditMessage();
   void TakeElevation();
+  GeodeticPosition ShownPosition() const;
   void MoveTo(const GeodeticPosition& shown);
 
   PendingWaypoint waypoint_;
+  const PendingWaypoint opened_;
   WaypointIconButton* icon_ = nullptr;
   KitLabel* name_ = nullptr;
   LocationInput* location_ = nullptr;
