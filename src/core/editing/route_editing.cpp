@@ -149,9 +149,7 @@ void RebuildRouteLegs(int route) {
 void RebuildRoutesUsingWaypoint(int slot) {
   const Lock lock = LockGlobalData();
   if (GetWaypointUse(slot) & kUsedByGoTo) RestartGoTo();
-  for (int route = 0; route < kRouteCount; ++route) {
-    if (RouteHolds(route, slot)) RebuildRouteLegs(route);
-  }
+  RebuildWholeRoutesUsingWaypoint(slot);
 }
 
 void RebuildWholeRoutesUsingWaypoint(int slot) {

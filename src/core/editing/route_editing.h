@@ -33,8 +33,8 @@ void RemoveWaypointFromRoutes(int slot);
 void RebuildRouteLegs(int route);
 /// The same for all that lead to or through the waypoint, the go-to included.
 void RebuildRoutesUsingWaypoint(int slot);
-/// For the routes alone, while waypoints are being replaced one after the other. Two may share a place for a moment, so
-/// a route that would lose a point by it waits for the next one.
+/// For the routes alone. Two waypoints may share a place for a moment, after a slip in typing or while a host replaces
+/// one after the other, so a route that would lose a point by it waits for the next change.
 void RebuildWholeRoutesUsingWaypoint(int slot);
 
 /// Empties a route and ends its navigation. The waypoints that were made for it from search results or from the track

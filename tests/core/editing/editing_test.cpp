@@ -122,6 +122,16 @@ TEST_F(Editing, AReversedRouteKeepsItsDirectionAndLeg) {
   EXPECT_EQ(Target(), "B");
 }
 
+TEST_F(Editing, ARouteOutlivesAWaypointThatLiesOnTheNextForAMoment) {
+  Follow("AB", 0);
+  for (const double north : {200, 150}) {
+    PutWaypoint({.name = "A", .position = Offset(kHome, north, 0)}, 0);
+    RebuildRoutesUsingWaypoint(0);
+    EXPECT_EQ(Target(), "B");
+  }
+  EXPECT_NEAR(GetRouteLength(0), 50, 0.01);
+}
+
 TEST_F(Editing, RemovingAWaypointLeavesOtherRoutesAlone) {
   Follow("AB", 0);
   ReplaceRoutePoints(1, Points("CDCE"));
