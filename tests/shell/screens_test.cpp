@@ -184,7 +184,7 @@ TEST_F(Popups, TextEntryDeliversOnEnterOnly) {
   screen.Open<TextEntryPopup>("Name", 200, "", note);
   screen.Type(std::string(125, 'x'));
   screen.TapText("OK");
-  EXPECT_THAT(entered, ElementsAre("main str", "", std::string(119, 'x')));
+  EXPECT_THAT(entered, ElementsAre("main str", std::string(119, 'x')));
   EXPECT_FALSE(TheDesktop().InputPanel().SipShown());
 }
 

@@ -16,6 +16,7 @@ TextEntryPopup::TextEntryPopup(KitText title, int lengthLimit, std::string_view 
     : TitledDialog(std::move(title)),
       field_(Add<KitEditString>(kField, "", std::clamp(lengthLimit, 0, kLongestText))),
       initial_(std::ssize(initial) <= std::min(lengthLimit, kLongestText) ? initial : ""),
+      initialLeftOut_(initial_.size() != initial.size()),
       onEnter_(std::move(onEnter)) {
   ShowInitialText();
   Add<KitLabel>(kNote, std::move(note), TextStyle{.font = theme::kBodyFont, .multiline = true});
@@ -39,7 +40,8 @@ void TextEntryPopup::ShowInitialText() {
 
 void TextEntryPopup::Accept() {
   Destroy();
-  if (onEnter_) onEnter_(GetEntryFieldText());
+  const bool untouched = initialLeftOut_ && GetEntryFieldText().empty();
+  if (onEnter_ && !untouched) onEnter_(GetEntryFieldText());
 }
 
 }  // namespace plotvista

@@ -16,7 +16,8 @@ class TextEntryPopup : public TitledDialog {
   /// Gets the text on Enter, after the popup has closed.
   using Receiver = std::function<void(const std::string&)>;
 
-  /// An `initial` text beyond `lengthLimit` is left out. `note` stands below the field.
+  /// An `initial` text beyond `lengthLimit` is left out, and Enter on the empty field then leaves it as it was. `note`
+  /// stands below the field.
   TextEntryPopup(KitText title, int lengthLimit, std::string_view initial, Receiver onEnter = {}, KitText note = {});
 
   KitEditString& Field() { return field_; }
@@ -33,6 +34,7 @@ class TextEntryPopup : public TitledDialog {
 
   KitEditString& field_;
   std::string initial_;
+  bool initialLeftOut_;
   Receiver onEnter_;
 };
 
