@@ -48,11 +48,13 @@ void RegisterJobOnMap(MapPlugins& map) {
   map.drawJobFeatures = [view = JobView()](MapPainter& painter, const MapWorld& world, WaypointIcons& icons) mutable {
     if (const ActiveJob* job = Job()) view.DrawFeatures(painter, world, icons, *job);
   };
-  map.selectJobFeature = [](const MapWorld& world, Point pixel) -> std::optional<std::string> {
+  map.selectJobFeature = [](const MapWorld& world, Point pixel) -> std::optional<PickedJobFeature> {
     ActiveJob* const job = Job();
     if (!job) return std::nullopt;
     SelectFeatureAt(*job, world, pixel);
-    return TypeNameOf(*job, job->selectedFeature);
+    const FeatureIndexEntry* const feature = job->container.features.Find(job->selectedFeature);
+    if (!feature) return std::nullopt;
+    return PickedJobFeature{std::string(job->container.TypeOf(*feature).name), PointPosition(feature)};
   };
   map.showSelectedFeature = [] {
     const ActiveJob* const job = Job();

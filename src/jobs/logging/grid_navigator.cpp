@@ -24,13 +24,13 @@ std::uint64_t EstimatePointCharge(const FeatureType& type) {
   return charge;
 }
 
+}  // namespace
+
 std::optional<LatLon> PointPosition(const FeatureIndexEntry* feature) {
   const Lock lock = LockGlobalData();
   if (!feature || !feature->geometry || feature->geometry->GetKind() != FeatureShape::Point) return std::nullopt;
   return ToLatLon(feature->geometry->LastPart().vertices.front());
 }
-
-}  // namespace
 
 bool GridNavigator::CanCreateGrid(int typeIndex) const {
   const Lock lock = LockGlobalData();

@@ -8,6 +8,9 @@
 
 namespace plotvista {
 
+/// Of a point feature; for another, or none, there is none.
+std::optional<LatLon> PointPosition(const FeatureIndexEntry* feature);
+
 /// Lays out a grid of sample points as features of the job, and leads the user from one to the next, or to a feature
 /// chosen on the map. A point counts as visited once it has been taken up for logging. Main thread only.
 class GridNavigator {

@@ -53,8 +53,10 @@ CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<
     if (const auto name = GetWaypointName(info.waypoints.back())) info.names = {std::string(TrimRight(name->View()))};
   }
   const auto& selectJobFeature = TheMapPlugins().selectJobFeature;
-  if (const std::optional<std::string> type = selectJobFeature ? selectJobFeature(world, pixel) : std::nullopt) {
-    info.names = {*type};
+  if (const auto feature = selectJobFeature ? selectJobFeature(world, pixel) : std::nullopt) {
+    info.names = {feature->type};
+    info.pointObject = feature->position;
+    info.waypoints.clear();
     info.onJobFeature = true;
   }
   if (info.names.empty()) info.elevation = ReliefElevationAtPixel(world, pixel);

@@ -8,11 +8,11 @@ namespace plotvista {
 struct CursorInfo {
   std::vector<std::string> names;  ///< At most two, the more important first.
   std::vector<MapObject> objects;
-  std::optional<LatLon> pointObject;       ///< Where the point or point of interest among the names lies.
+  std::optional<LatLon> pointObject;       ///< Where the point, of the map or the job, among the names lies.
   std::optional<MapObject> profileObject;  ///< A road on terrain, whose elevation profile can be shown.
 
   // Only under the cursor
-  std::vector<int> waypoints;      ///< Their slots.
+  std::vector<int> waypoints;      ///< Their slots; none on a feature of the job.
   bool onJobFeature = false;       ///< The job has selected it.
   std::optional<float> elevation;  ///< Metres; only where there is no name.
 

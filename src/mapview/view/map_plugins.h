@@ -8,6 +8,11 @@
 
 namespace plotvista {
 
+struct PickedJobFeature {
+  std::string type;
+  std::optional<LatLon> position;  ///< Of a point.
+};
+
 /// What other parts of the program add to the map. It exists before the maps are opened, and also when they never
 /// are. Whatever is left empty is left out. All are called on the main thread, with pixels of the map image.
 struct MapPlugins : Singleton<MapPlugins> {
@@ -16,8 +21,8 @@ struct MapPlugins : Singleton<MapPlugins> {
 
   /// Above everything else, at each refresh and each move of the cursor: a change of the job needs no request.
   std::function<void(MapPainter&, const MapWorld&, WaypointIcons&)> drawJobFeatures;
-  /// Selects the job's feature under the cursor, or none, and gives the name of its type.
-  std::function<std::optional<std::string>(const MapWorld&, Point)> selectJobFeature;
+  /// Selects the job's feature under the cursor, or none.
+  std::function<std::optional<PickedJobFeature>(const MapWorld&, Point)> selectJobFeature;
   /// Enter on the map page while that has found one.
   std::function<void()> showSelectedFeature;
 

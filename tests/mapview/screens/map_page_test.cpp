@@ -171,6 +171,22 @@ TEST_F(MapPageTest, GoToTakesThePointTheWaypointOrTheSpotOnWgs84) {
   EXPECT_TRUE(ShowsSymbol(*BuiltInSymbol(0), PixelOf(ground)));
 }
 
+TEST_F(MapPageTest, AGoToOnAJobFeatureLeadsToNoneOfItsNeighbours) {
+  Open();
+  AddTestWaypoint("POST", kMuseum);
+  std::optional<LatLon> hydrant = Offset(kMuseum, 5, 5);
+  plugins.selectJobFeature = [&](const MapWorld&, Point) { return PickedJobFeature{"Hydrant", hydrant}; };
+  screen.Tap(PixelOf(kMuseum) + Point{3, 3});
+  const LatLon cursor = view->GetActiveViewPosition();
+  for (const LatLon wanted : {*hydrant, cursor}) {
+    FromMenu({"Goto"});
+    EXPECT_EQ(FormatDestinationText(), "To:Hydrant");
+    EXPECT_LT(ComputeDistanceBearing(GetWaypoint(*GetTargetWaypoint())->position, wanted).length, 1);
+    hydrant.reset();  // Now as for a line
+    screen.Press({Key::Up, Key::Down});
+  }
+}
+
 TEST_F(MapPageTest, EnterOffersObjectsThenWaypointsUnlessAJobFeatureIsThere) {
   std::vector<std::string> opened;
   plugins.showObject = [&](const MapObject& object, LatLon) { opened.push_back(object.name); };
@@ -189,7 +205,7 @@ TEST_F(MapPageTest, EnterOffersObjectsThenWaypointsUnlessAJobFeatureIsThere) {
   screen.Press({Key::Enter, Key::Enter});
   screen.Choose("B");
 
-  plugins.selectJobFeature = [](const MapWorld&, Point) { return "Hydrant"; };
+  plugins.selectJobFeature = [](const MapWorld&, Point) { return PickedJobFeature{"Hydrant"}; };
   screen.Press({Key::Up, Key::Enter});
   screen.ExpectTexts({"Hydrant"});
   EXPECT_THAT(opened, ElementsAre("Old Granary Hall", "B", "feature"));
