@@ -78,10 +78,8 @@ void SkipUsedSites() {
     ChangeSite(*unsaved);
     SaveNextSite();
   }
-  const std::string id = ReadSettings(setting::PointName);
-  const bool isChosen = TheSurveyState().siteAfterControlPoint || IsTypedSite(id);
-  if (ReadSettings(setting::SiteUser) == SiteUser::Survey && !isChosen) {
-    WriteSettings(setting::PointName, SkipControlPoints(id));
+  if (ReadSettings(setting::SiteUser) == SiteUser::Survey && !IsSiteChosen()) {
+    WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
   }
 }
 

@@ -8,6 +8,7 @@
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/engine_interface.h"
+#include "receiver/solution/solution_intake.h"
 #include "receiver/stores/receiver_status.h"
 #include "survey/control_point_screens.h"
 #include "survey/data_collection.h"
@@ -125,6 +126,7 @@ Result<void> SurveySession::Begin() {
   TheSurveyState().occupying = activity_ != Activity::Tracing;
   if (plan_.realTime && activity_ == Activity::Tracing) {
     UpdateLoggingMemoryFullAlarm(false);  // If there is still no room, the user must hear of it again.
+    SolutionIntake::Instance().PrepareLine(IsSiteChosen() ? std::optional(begunAtGpsTime_) : std::nullopt);
     TheSurveyState().autoPointLoggingFlag = true;
   }
   if (activity_ == Activity::Initialising || plan_.OccupiesPoints()) {

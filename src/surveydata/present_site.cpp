@@ -59,4 +59,6 @@ bool IsTypedSite(std::string_view id) {
   return typed && typed->id == id;
 }
 
+bool IsSiteChosen() { return TheSurveyState().siteAfterControlPoint || IsTypedSite(ReadSettings(setting::PointName)); }
+
 }  // namespace plotvista

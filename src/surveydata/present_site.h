@@ -30,5 +30,7 @@ std::optional<SurveySite> ReadKeptSite(std::string_view name);
 
 /// The user has typed this ID, and no other since.
 bool IsTypedSite(std::string_view id);
+/// The user has typed the survey's present site, or taken it from the control points.
+bool IsSiteChosen();
 
 }  // namespace plotvista

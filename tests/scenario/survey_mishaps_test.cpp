@@ -720,6 +720,40 @@ TEST_F(SurveyMishaps, LinesFromOneControlPointShareNoOtherSite) {
                                  "PIL1", "0005", "0006", "PIL1", "0007", "0008"));
 }
 
+TEST_F(SurveyMishaps, ALineBeginsOnTheMarkThatItsFirstPointIsNamedAfter) {
+  constexpr double kMetresPerSecond = 1.2, kMetresPerDegree = 111120;
+  WithStoredData([] {
+    WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
+    WriteSettings(setting::LogIntervalTime, 60);
+    WriteSettings(setting::LogIntervalDistance, 10);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43, 7), 58}}));
+  });
+  StartAtPage();
+  const auto solve = [](double metres) {
+    SolutionIntake::Instance().Accept(MakeSolution({Degrees(43 + metres / kMetresPerDegree, 7), 60}));
+  };
+  solve(-20);
+  for (const auto& [site, interval] : {std::pair("PIL1", "By Time"), std::pair("GATE", "By Distance")}) {
+    Screen().Press(Key::Survey);
+    Choose({"Survey mode", "Kinematic", "Interval Type", interval});
+    Enter("Site ID", {site});
+    if (Screen().Shows("Warning")) Screen().Press(Key::Enter);
+    Choose({"Start"});
+    Screen().Press(Key::Survey);
+    solve(-20);  // A late base's, from before the arrival.
+    for (int second = 0; second < 12; ++second) {
+      RunFor(1s);
+      solve(std::max(second - 1, 0) * kMetresPerSecond);
+    }
+    EndSurvey();
+    const std::vector<OfficeVector> points = ReadVectorFileInTheOffice(FilesOf('O').back()).points;
+    EXPECT_EQ(points.at(0).siteId, site);
+    const GeodeticPosition mark = EcefToGeodetic({points[0].mark[0], points[0].mark[1], points[0].mark[2]});
+    EXPECT_NEAR((ToDegrees(mark.latLon.latitude) - 43) * kMetresPerDegree, 0, 0.01);
+    EXPECT_LE(points.size(), 2u) << "the others keep to the interval";
+  }
+}
+
 TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForTheSettings) {
   constexpr std::uint64_t kRoomForPointsAlone = 60000;
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });

@@ -60,9 +60,15 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
     travelledDistance_ = 0;
     return;
   }
-  const bool due = ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time
-                       ? IsDueByTime(solution)
-                       : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
+  bool due = ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time
+                 ? IsDueByTime(solution)
+                 : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
+  if (const std::lock_guard lock(mutex_); onMarkSince_) {
+    // Out of fast mode, a late base station's epochs from before the arrival come first.
+    due = WeekTime{solution.wn, std::trunc(solution.tow)} - *onMarkSince_ > 0;
+    if (due) onMarkSince_.reset();
+    pointDistanceAccumulator_ = 0;
+  }
   // Nobody watches an automatic point go into the file, so one that does not fit must be reported.
   if (due && TheVectorFile().FileName() && !TheVectorFile().LogVectorPoint(solution)) {
     TheSurveyState().autoPointLoggingFlag = false;
@@ -95,6 +101,11 @@ SolutionRecord SolutionIntake::Solution() const {
   SolutionRecord solution = solutionCopy_;
   if (!HasStatus(Status::PositionAvailable)) solution.valid = false;  // The receiver is silent or restarting.
   return solution;
+}
+
+void SolutionIntake::PrepareLine(std::optional<WeekTime> onMarkSince) {
+  const std::lock_guard lock(mutex_);
+  onMarkSince_ = onMarkSince;
 }
 
 double SolutionIntake::TravelledDistance() const {

@@ -8,6 +8,7 @@
 #include "base/singleton.h"
 #include "core/values/interval_clock.h"
 #include "engine/common/records/solution_record.h"
+#include "platform/time/week_time.h"
 
 namespace plotvista {
 
@@ -21,7 +22,11 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   /// For one solution at a time. While the simulator runs, the current fix is left to it.
   void Accept(engine::SolutionRecord solution);
 
-  // Any thread may call these two.
+  // Any thread may call these.
+
+  /// Before a line of automatic points. If it begins on a mark, where the antenna has stood since `onMarkSince`, its
+  /// first point is measured there in the next second. All others keep to the logging interval.
+  void PrepareLine(std::optional<WeekTime> onMarkSince);
 
   /// The newest solution, with its week; not valid before the first position and during an outage.
   engine::SolutionRecord Solution() const;
@@ -39,9 +44,10 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   double pointDistanceAccumulator_ = 0;
   IntervalClock pointClock_;
 
-  mutable std::mutex mutex_;  ///< the solution lock, for the two below
+  mutable std::mutex mutex_;  ///< the solution lock, for all below
   engine::SolutionRecord solutionCopy_;
   double travelledDistance_ = 0;
+  std::optional<WeekTime> onMarkSince_;  ///< until the mark is logged
 };
 
 inline engine::SolutionRecord GetSolutionCopy() { return SolutionIntake::Instance().Solution(); }
