@@ -69,24 +69,13 @@ void DeleteUnlessNeeded(int slot) {
   if (!IsWaypointOnAnyWay(slot)) DeleteWaypoint(slot);
 }
 
-void DeleteFoundWaypoints(const RoutePoints& points) {
-  for (const RoutePointRef& point : points) {
-    const std::optional<WaypointRecord> waypoint = GetWaypoint(point.slot);
-    const bool found = point.kind != RoutePointKind::User;
-    if (found && waypoint && waypoint->kind == WaypointKind::Marked) DeleteUnlessNeeded(point.slot);
-  }
-}
-
-bool IsTrackBackWaypoint(const WaypointRecord& waypoint) {
-  constexpr std::string_view kPattern = "T##P##";
+/// Whether it was made for a route, from a search result or from the track. The user's own may bear the same names.
+bool WasMadeForRoute(const WaypointRecord& waypoint, RoutePointKind kind) {
+  constexpr std::string_view kTrackPattern = "T##P##";
   const auto matches = [](char c, char wanted) { return wanted == '#' ? IsDigit(c) : c == wanted; };
-  return waypoint.symbol == 0 && std::ranges::equal(waypoint.name.View(), kPattern, matches);
-}
-
-void DeleteUnusedTrackBackWaypoints() {
-  for (const int slot : GetSortedWaypointList()) {
-    if (IsTrackBackWaypoint(*GetWaypoint(slot))) DeleteUnlessNeeded(slot);
-  }
+  if (kind != RoutePointKind::User) return waypoint.kind == WaypointKind::Marked;
+  return waypoint.kind == WaypointKind::Plain && waypoint.symbol == 0 &&
+         std::ranges::equal(waypoint.name.View(), kTrackPattern, matches);
 }
 
 }  // namespace
@@ -164,8 +153,10 @@ void DeleteRoute(int route) {
   const Lock lock = LockGlobalData();
   const RoutePoints points = GetRoutePoints(route);
   EmptyRoute(route);
-  DeleteFoundWaypoints(points);
-  DeleteUnusedTrackBackWaypoints();
+  for (const RoutePointRef& point : points) {
+    const std::optional<WaypointRecord> waypoint = GetWaypoint(point.slot);
+    if (waypoint && WasMadeForRoute(*waypoint, point.kind)) DeleteUnlessNeeded(point.slot);
+  }
 }
 
 }  // namespace plotvista

@@ -147,14 +147,17 @@ TEST_F(Editing, ADeletedRouteTakesItsOwnWaypointsAlong) {
   const RoutePointRef found{*CreateWaypointRecord({}, {Offset(kHome, 0, 100)}, "Found"), RoutePointKind::Found};
   const RoutePointRef shared{*CreateWaypointRecord({}, {Offset(kHome, 0, 200)}, "Shared"), RoutePointKind::Found};
   const RoutePointRef trail{AddTestWaypoint("T01P01", Offset(kHome, 0, 300))};
-  const int lookalike = AddTestWaypoint("T01P01X", kHome);
-  ReplaceRoutePoints(0, {{0}, found, shared, trail});
+  const RoutePointRef marked{*CreateWaypointRecord({}, {Offset(kHome, 0, 400)}, "T01P02")};
+  const RoutePointRef lookalike{AddTestWaypoint("T01P01X", Offset(kHome, 0, 500))};
+  const int elsewhere = AddTestWaypoint("T01P03", kHome);
+  ReplaceRoutePoints(0, {{0}, found, shared, trail, marked, lookalike});
   ReplaceRoutePoints(1, {{1}, shared});
   StartRouteNavigation(0);
   DeleteRoute(0);
   EXPECT_EQ(GetActiveRoute(), std::nullopt);
   EXPECT_FALSE(GetWaypoint(found.slot) || GetWaypoint(trail.slot));
-  EXPECT_TRUE(GetWaypoint(0) && GetWaypoint(shared.slot) && GetWaypoint(lookalike));
+  for (const int kept : {0, shared.slot, marked.slot, lookalike.slot, elsewhere})
+    EXPECT_TRUE(GetWaypoint(kept)) << kept;
 }
 
 }  // namespace
