@@ -190,7 +190,9 @@ void RemoveSimulatorRoute() {
     ClearRoute(kSimulatorRoute);
     ClearNavigationTarget();
   }
-  for (const RoutePointRef& corner : corners) DeleteWaypoint(corner.slot);
+  for (const RoutePointRef& corner : corners) {
+    if (GetWaypoint(corner.slot)->kind != WaypointKind::Marked) DeleteWaypoint(corner.slot);
+  }
 }
 
 }  // namespace plotvista

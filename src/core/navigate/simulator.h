@@ -29,7 +29,7 @@ bool StartSimulator(const SimulatorOptions& options);
 void StopSimulator();
 /// Makes the fix for the present GPS time. Called at every screen refresh while the simulator runs.
 void RunSimulatorStep();
-/// A SIM waypoint that another route uses stays.
+/// A SIM waypoint that another route uses stays, and so does one that the user has made or edited.
 void RemoveSimulatorRoute();
 
 /// The state behind the functions above.

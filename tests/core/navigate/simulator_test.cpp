@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "core/editing/waypoint_editing.h"
 #include "core/fields/nav_fields.h"
 #include "tests/support/core/test_core.h"
 
@@ -146,8 +147,9 @@ TEST_F(SimulatorTest, LeavesTheUsersRoutesAndWaypointsAlone) {
 
   ClearRoute(kSimulatorRoute);
   AddTestRoute(0, {second, AddTestWaypoint("MINE", kHome)});
+  CreateWaypointRecord(FindWaypointByName("SIM003"), {kHome}, "SIM003");
   EXPECT_TRUE(StartSimulator({}));
-  EXPECT_EQ(CountUserWaypoints(), 2);
+  EXPECT_EQ(CountUserWaypoints(), 3);
   Step();
   EXPECT_FLOAT_EQ(GetVelocityRecord()->course, 3 * kPi / 4);
 }
