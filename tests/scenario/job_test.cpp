@@ -323,7 +323,7 @@ TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
   unit.InsertCard();
   const std::string_view names[] = {"GENERIC.QPF", "JOB1.QPW"};
   for (const std::string_view name : names) WriteText(unit.PathOf(name, Volume::Card), "the office's newest");
-  WriteText(unit.PathOf("JOB1.QPW"), "an older one");
+  WriteText(unit.PathOf("JOB1.QPW"), "the office's newest, and what it has deleted since");
   unit.StartAtPage();
   unit.NewJob("Real-time");
   unit.Screen().Press(Key::NextPage);

@@ -158,10 +158,14 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
     const Result<Bytes> onCard = VolumeFolder(Volume::Card).Read(file.name);
     if (!onCard) continue;
     const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
-    // These files only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its points.
+    if (!ours) continue;
+    // Surveys and jobs only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its
+    // points.
+    const bool grows = isSurvey || isNamed(kJobExtension);
     const auto work = std::views::drop(isSurvey ? VectorFileHeader::kSize : 0);
     const auto workOnCard = *onCard | work;
-    if (ours && std::ranges::mismatch(workOnCard, *ours | work).in1 != workOnCard.end()) names.push_back(file.name);
+    const bool isBeginning = std::ranges::mismatch(workOnCard, *ours | work).in1 == workOnCard.end();
+    if (!isBeginning || (!grows && onCard->size() != ours->size())) names.push_back(file.name);
   }
   return names;
 }
