@@ -459,19 +459,33 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
 }
 
 TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
+  const auto fillTheVolumeForAWhile = [this] {
+    FillVolume(Volume::Internal, 0);
+    ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+    FillVolume(Volume::Internal, kPlenty);
+  };
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   NewJob("Post-processing");
   RunFor(5s);
-  FillVolume(Volume::Internal, 0);
-  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
-  FillVolume(Volume::Internal, kPlenty);
-  Choose({"Str Light"});
+  fillTheVolumeForAWhile();
+  Choose({"Road"});
+  RunFor(10s);
+  Screen().TapText("Options");
+  Choose({"Pause Road"});
+  fillTheVolumeForAWhile();
+  Screen().TapText("Options");
+  Choose({"Resume Road"});
+  RunFor(10s);
+  Screen().TapText("Done");
+  fillTheVolumeForAWhile();
+  Screen().Press(Key::NextPage);
+  OpenFromMenu("Repeat Feature");
   RunFor(10s);
   PressDone();
   Exit();
-  ASSERT_EQ(FilesOf('R').size(), 2u);
-  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[1]).epochs.size(), 9u);
+  ASSERT_EQ(FilesOf('R').size(), 4u);
+  for (int i = 1; i < 4; ++i) EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[i]).epochs.size(), 9u) << i;
 }
 
 TEST_F(SurveyMishaps, ARealTimeSurveyRecordsRawDataAgainWithItsNextPoint) {

@@ -28,7 +28,7 @@ FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kAr
     Offer(withTypeName(TextId::Pause), [&logger] { logger.PauseLogging(); });
   } else if (type.HasVertices() && !logger.IsFull()) {
     Offer(withTypeName(TextId::Resume), [&logger] {
-      if (RequirePosition()) logger.StartLogging();
+      if (RequirePosition() && ReopenJobForAppend()) logger.StartLogging();
     });
   }
   if (logger.CanRepeatAttributes(job.lastEndedFeature)) {
