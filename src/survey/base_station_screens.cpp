@@ -134,7 +134,9 @@ void BaseStationSetupScreen::Start() {
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();
   if (isKnown && !ConfirmMove(site, mark)) return;
-  const bool keepsFix = !isKnown && IsNewSite(site) && ConfirmFixAsControlPoint();
+  // The elevation of a mark that was taken from a fix has not been typed.
+  const bool isFix = !isKnown || plan_.antennaHeight;
+  const bool keepsMark = (isKnown || IsNewSite(site)) && (!isFix || ConfirmFixAsControlPoint());
 
   if (isKnown) plan_.mark = mark;
   plan_.antennaHeight.reset();
@@ -148,7 +150,8 @@ void BaseStationSetupScreen::Start() {
   site_.Keep();
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
-  Succeeded(isKnown ? KeepMark(site, mark) : KeepEnteredSite(site, keepsFix ? std::optional(mark) : std::nullopt));
+  Succeeded(isKnown && keepsMark ? KeepMark(site, mark)
+                                 : KeepEnteredSite(site, keepsMark ? std::optional(mark) : std::nullopt));
   SaveStoresOrWarn();
 }
 

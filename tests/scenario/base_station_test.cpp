@@ -464,12 +464,17 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
   }
 
   StandAt({At(0, 0), kHeight}, 1s, Autonomous);
-  OpenFromMenu("Base Station");
-  Enter("Site ID", {"NEW6"});
-  Choose({"Start"});
-  ExpectMessage("not Fixed");
-  EXPECT_TRUE(TheBaseOutput().IsRunning());
-  EXPECT_FALSE(GetControlPoint("NEW6").value().mark);
+  for (const std::string_view id : {"NEW6", "NEW7"}) {
+    SCOPED_TRACE(id);
+    OpenFromMenu("Base Station");
+    Enter("Site ID", {id});
+    if (id == "NEW7") Choose({"Current Position"});  // "Off" offers it to be typed over.
+    Choose({"Start"});
+    ExpectMessage("not Fixed");
+    EXPECT_TRUE(TheBaseOutput().IsRunning());
+    EXPECT_FALSE(GetControlPoint(id).value().mark);
+    StopTheBase();
+  }
 }
 
 }  // namespace
