@@ -7,6 +7,8 @@
 #include "base/text.h"
 #include "surveydata/site_id.h"
 #include "surveydata/text_table.h"
+#include "texts/format_text.h"
+#include "texts/texts.h"
 
 namespace plotvista {
 namespace {
@@ -64,7 +66,9 @@ std::string SkipControlPoints(std::string id) {
 }
 
 Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points) {
-  if (points.size() > kSurveyTableCapacity) return TableFullFailure();
+  if (points.size() > kSurveyTableCapacity) {
+    return Failure{FormatPattern("%s:$%s", {Text(TextId::ControlPoints), Text(TextId::NotEnoughSpace)})};
+  }
   std::vector<TextRow> rows;
   std::ranges::transform(points, std::back_inserter(rows), ToRow);
   return WriteTextTable(kFileName, rows);

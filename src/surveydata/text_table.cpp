@@ -53,6 +53,4 @@ Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow
   return Failure{std::string(Text(full ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral))};
 }
 
-Failure TableFullFailure() { return {std::string(Text(TextId::NotEnoughSpace))}; }
-
 }  // namespace plotvista

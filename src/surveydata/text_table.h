@@ -21,7 +21,4 @@ std::vector<TextRow> ReadTextTable(std::string_view fileName);
 /// All or nothing. The failure's message is for a message box.
 Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows);
 
-/// For an entry that a list has no room for.
-Failure TableFullFailure();
-
 }  // namespace plotvista
