@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "core/store/map_link.h"
+#include "core/store/memory_file.h"
 #include "core/store/storage_volume.h"
 #include "jobs/logging/job_store.h"
 #include "mapstore/config/poi_category_list.h"
@@ -106,6 +107,7 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   if (file.name != slot.offName && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
+  if (!SaveMemoryFile()) return ShowError(TextId::CouldNotBeSaved);  // The restart would bring the old map back.
   if (!AskToEndCollection()) return;
   StoreChoice(slot, file);
   // The storage may have been changed since it was opened, and have another job of that name.

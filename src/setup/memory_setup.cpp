@@ -1,6 +1,7 @@
 // Where data is stored, and the commands that clear it.
 
 #include "core/navigate/clear_memory.h"
+#include "core/store/memory_file.h"
 #include "jobs/logging/job_store.h"
 #include "mapstore/container/map_catalog.h"
 #include "platform/files/names.h"
@@ -61,7 +62,8 @@ void ResetSettings() {
   // With one detail map at most, a start would only fall back to the one that is open.
   const bool otherMap = CompareFoldedN(detailMap, ReadSettings(setting::DetailMapName), kMapStemLength) != 0 ||
                         detailVolume != ReadSettings(setting::DetailMapVolume);
-  if (otherMap && MapCatalogs::Instance().DetailMaps().Entries().size() > 1) return RestartWithoutStartUpScreens();
+  const bool needsRestart = otherMap && MapCatalogs::Instance().DetailMaps().Entries().size() > 1;
+  if (needsRestart && SaveMemoryFile()) return RestartWithoutStartUpScreens();
   ApplyLanguageSetting();
   ApplyDisplayContrast();
   ApplyMapSettings();

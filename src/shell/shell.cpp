@@ -3,6 +3,7 @@
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "platform/failure_log.h"
+#include "shell/screens/message_boxes.h"
 
 namespace plotvista {
 namespace {
@@ -15,10 +16,15 @@ constexpr CommandId kScreensOwnCommands[] = {
     CommandId::DeleteRoutePoint,    CommandId::EditWaypoint, CommandId::DeleteWaypoint,
 };
 
+/// Asks while the user can still make room for what would be lost.
+void SaveAndExit() {
+  if (SaveMemoryFile() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning)) RequestExit();
+}
+
 }  // namespace
 
 Shell::Shell() {
-  RegisterCommand(CommandId::Exit, [this] { RequestExit(ExitKind::Final); });
+  RegisterCommand(CommandId::Exit, SaveAndExit);
   for (const CommandId command : kScreensOwnCommands) RegisterNotice(command);
 }
 
@@ -55,7 +61,7 @@ void Shell::RequestExit(ExitKind kind) {
 
 void RestartWithoutStartUpScreens() {
   WriteSettings(setting::StartKind, StartKind::SkipSplash);
-  if (const Result<void> saved = SaveMemoryFile(); !saved) ReportFailure(saved.Error());
+  if (const Result<void> saved = SaveMemoryFile(); !saved) return ReportFailure(saved.Error());
   RequestExit(ExitKind::Restart);
 }
 

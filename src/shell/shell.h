@@ -81,7 +81,8 @@ inline Shell& TheShell() { return Shell::Instance(); }
 
 inline void RequestExit(ExitKind kind = ExitKind::Final) { TheShell().RequestExit(kind); }
 
-/// For a change that needs a fresh start: saves the stores and restarts, straight to the start page. Any thread.
+/// For a change that needs a fresh start: saves the stores and restarts, straight to the start page. The program stays
+/// when they cannot be saved, as the change would be lost with all the rest. Any thread.
 void RestartWithoutStartUpScreens();
 
 }  // namespace plotvista

@@ -151,9 +151,18 @@ TEST_F(ApplicationThreads, AnotherThreadRestartsItThroughOpenBoxes) {
   EXPECT_FALSE(IsSaved());
 }
 
-TEST_F(ApplicationThreads, ReportsAFailedSave) {
-  StartAtPage();
+TEST_F(ApplicationThreads, AsksBeforeItExitsUnsavedAndReportsAFailedSave) {
+  TestScreen& screen = StartAtPage();
   FillVolume(Volume::Internal);
+  screen.Press(Key::Menu);
+  screen.Choose("Exit");
+  screen.ExpectTidy("app-exit-unsaved");
+  screen.Press(Key::Enter);
+  EXPECT_TRUE(IsRunning());
+  screen.Press(Key::Menu);
+  screen.Choose("Exit");
+  screen.Press({Key::Left, Key::Enter});
+  EXPECT_FALSE(IsRunning());
   EXPECT_EQ(Exit(), Outcome::SaveFailed);
 }
 

@@ -209,7 +209,12 @@ TEST_F(SetupTest, OnlyASoundMapIsChosenAndThatRestartsTheProgram) {
   Choose({"Select Map", "Detail Map", "broken.imi"});
   screen.ExpectTexts({"Invalid", "broken.imi"});
   screen.Press(Key::Enter);
+  FillVolume(Volume::Internal);
+  Choose({"Detail Map", "town.imi"});
+  screen.ExpectTexts({"Could Not", "be Saved"});
+  screen.Press(Key::Enter);
   EXPECT_FALSE(shell.IsRestartRequested());
+  FillVolume(Volume::Internal, 1'000'000);
   Choose({"Detail Map", "town.imi"});
   EXPECT_TRUE(shell.IsRestartRequested());
   ASSERT_TRUE(Restart());

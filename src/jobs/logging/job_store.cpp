@@ -155,16 +155,18 @@ std::string NextFreeJobName() {
   return {};
 }
 
-bool LinkMapOfJob(std::string_view jobFileName) {
+const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName) {
   const Volume volume = GetStorageVolume();
   for (const MapCatalogEntry& map : MapCatalogs::Instance().DetailMaps().RangeOf(volume).entries) {
-    if (map.volume != volume || CompareFolded(BaseNameOf(map.name), BaseNameOf(jobFileName)) != 0) continue;
-    WriteSettings(setting::DetailMapVolume, static_cast<int>(volume));
-    WriteSettings(setting::DetailMapName, map.name);
-    WriteSettings(setting::JobToReopen, std::string(jobFileName));
-    return true;
+    if (map.volume == volume && CompareFolded(BaseNameOf(map.name), BaseNameOf(jobFileName)) == 0) return &map;
   }
-  return false;
+  return nullptr;
+}
+
+void LinkMapOfJob(std::string_view jobFileName, const MapCatalogEntry& map) {
+  WriteSettings(setting::DetailMapVolume, static_cast<int>(map.volume));
+  WriteSettings(setting::DetailMapName, map.name);
+  WriteSettings(setting::JobToReopen, std::string(jobFileName));
 }
 
 }  // namespace plotvista

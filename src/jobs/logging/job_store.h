@@ -88,7 +88,9 @@ std::string_view BaseNameOf(std::string_view fileName);
 /// The first of "JOB1", "JOB2" ... that has no file on either volume; empty when there is none.
 std::string NextFreeJobName();
 
-/// When the storage volume has a detail map of the job's name, has the next start open both together.
-bool LinkMapOfJob(std::string_view jobFileName);
+/// The detail map of the job's name on the storage volume, if there is one.
+const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName);
+/// Has the next start open both together.
+void LinkMapOfJob(std::string_view jobFileName, const MapCatalogEntry& map);
 
 }  // namespace plotvista

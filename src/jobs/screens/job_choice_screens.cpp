@@ -105,7 +105,13 @@ class JobNameScreen : public TextEntryPopup {
 void OpenJob(const std::string& fileName) {
   // The restart that the job's own map takes would end a survey, and leave the rovers without corrections.
   const bool mayRestart = !TheShell().Queries().isSurveyOpen() && !TheBaseOutput().IsRunning();
-  if (mayRestart && LinkMapOfJob(fileName)) return RestartWithoutStartUpScreens();
+  if (const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName) : nullptr) {
+    if (SaveMemoryFile()) {
+      LinkMapOfJob(fileName, *map);
+      return RestartWithoutStartUpScreens();
+    }
+    ShowError(TextId::CouldNotBeSaved);  // The job opens on the present map.
+  }
   JobStore& store = JobStore::Instance();
   if (ShowPleaseWait([&] { return store.OpenJob(fileName); }) != JobOutcome::Opened) {
     return ShowError(FormatText(TextId::CannotOpenFile, fileName));

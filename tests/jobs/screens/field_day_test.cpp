@@ -541,6 +541,13 @@ TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
   WriteText(PathOf("JOB1.QPW"), "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,GATE,,a\r\n");
   WriteText(PathOf("job1.imi"), "a map");
   StartAtPage(PageId::Map);
+  FillVolume(Volume::Internal);
+  OpenJob();
+  Screen().ExpectTexts({"Could Not", "be Saved"});
+  Screen().Press(Key::Enter);
+  EXPECT_TRUE(JobStore::Instance().IsJobOpen()) << "on the present map";
+  FillVolume(Volume::Internal, 1'000'000);
+  Screen().Press(Key::NextPage);
   OpenJob();
   EXPECT_EQ(Exit(), Application::Outcome::Restart);
 
