@@ -705,6 +705,20 @@ INSTANTIATE_TEST_SUITE_P(, LineOnACard,
                                          KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, AStaticSiteUsesUpOneIdHoweverLongItTakes) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Static");
+  RunFor(30s);
+  EndSurvey();
+  Exit();
+  WithStoredData([] { WriteSettings(setting::PointName, "9990"); });  // Reached on a card that is out now.
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Stop-and-go");
+  EXPECT_EQ(Value("Site ID"), "9990");
+}
+
 TEST_F(SurveyMishaps, LinesFromOneControlPointShareNoOtherSite) {
   WithStoredData([] {
     WriteSettings(setting::LogIntervalTime, 1);

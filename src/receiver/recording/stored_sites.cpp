@@ -17,7 +17,7 @@ namespace {
 
 struct StoredSites {
   std::string last;
-  int count = 0;  ///< at most, in the whole file
+  int count = 0;  ///< in the whole file
 };
 
 std::optional<FileListEntry> FindNewest(SessionFile kind) {
@@ -50,23 +50,22 @@ int CountOf(std::string_view word, std::string_view text) {
   return count;
 }
 
-/// The office numbers the epochs of a moving receiver on from its site.
+/// The office numbers the epochs of a moving receiver on from its site. All of a standing one's have the same.
 std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
   constexpr std::string_view kSiteNote = "%FTR=", kMoving = "1,", kEpoch = "VFIL";
   const Result<Bytes> file = VolumeFolder(GetChosenVolume()).Read(entry.name);
   if (!file) return std::nullopt;
+  StoredSites stored;
   std::string_view text = AsText(*file);
-  const int count = CountOf(kEpoch, text);
-  for (std::size_t note = text.rfind(kSiteNote); note != text.npos; note = text.rfind(kSiteNote)) {
-    const std::string_view since = text.substr(note + kSiteNote.size());
-    const std::string_view site = since.substr(std::min(kMoving.size(), since.size()), kSiteIdLength);
-    if (site != kUnnamedSite) {
-      const int epochs = since.starts_with(kMoving) ? CountOf(kEpoch, since) : 1;
-      return StoredSites{AdvanceSurveyPointName(site, std::max(epochs - 1, 0)), count};
-    }
-    text = text.substr(0, note);
+  for (std::size_t note = text.find(kSiteNote); note != text.npos; note = text.find(kSiteNote)) {
+    text.remove_prefix(note + kSiteNote.size());
+    const std::string_view stretch = text.substr(0, text.find(kSiteNote));
+    const std::string_view site = stretch.substr(std::min(kMoving.size(), stretch.size()), kSiteIdLength);
+    if (site == kUnnamedSite) continue;
+    const int sites = stretch.starts_with(kMoving) ? std::max(CountOf(kEpoch, stretch), 1) : 1;
+    stored = {AdvanceSurveyPointName(site, sites - 1), stored.count + sites};
   }
-  return std::nullopt;
+  return stored.count > 0 ? std::optional(stored) : std::nullopt;
 }
 
 void SkipSites(const std::optional<StoredSites>& stored) {
