@@ -35,6 +35,18 @@ void GiveSettingsTheSiteOf(SiteUser user) {
   if (user == SiteUser::BaseStation) KeepSite(kNextSite, present);
 }
 
+/// The registry may be newer than the memory file, for which there was no room, or a line may have begun on the point.
+void LeaveOutdatedControlPoint() {
+  const std::string present = ReadSettings(setting::PointName);
+  const std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
+  const std::optional<SurveySite>& unsaved = TheSurveyState().unsavedSite;
+  if (next) {
+    if (unsaved || next->id == present) LeaveControlPoint();
+  } else if (unsaved && GetControlPoint(present) && !IsTypedSite(present)) {
+    ChangeSite(*unsaved);
+  }
+}
+
 }  // namespace
 
 void OccupyStaticSite() {
@@ -68,6 +80,8 @@ void RestoreSurveySite() {
     WriteSettings(setting::SiteUser, SiteUser::Survey);
     LeaveControlPoint();
     if (const auto next = ReadKeptSite(kNextSite)) ChangeSite(*next);
+  } else {
+    LeaveOutdatedControlPoint();
   }
 }
 

@@ -200,6 +200,7 @@ void SurveySession::Interrupt() {
   TheSurveyState().occupying = false;
   AdvanceSite(SitesRecorded());
   if (ReadSettings(setting::PointName) != site_) {
+    if (IsTypedSite(site_)) KeepSite(kTypedSite, {});
     LeaveControlPoint();
     WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
   }

@@ -11,6 +11,7 @@
 #include "receiver/recording/raw_data_recorder.h"
 #include "survey/survey_session_screen.h"
 #include "surveydata/control_points.h"
+#include "surveydata/site_id.h"
 #include "tests/scenario/unit.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/environment.h"
@@ -810,6 +811,107 @@ TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForT
   StartSurvey("Logging Point");
   EXPECT_EQ(Value("Site ID"), "0004");
 }
+
+TEST_F(SurveyMishaps, ASiteThatTheUserHasChosenOutlivesARestartUntilItIsMeasured) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 2);
+    WriteSettings(setting::LogIntervalTime, 1);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  const auto choose = [this](const char* site) {
+    Enter("Site ID", {site});
+    if (Screen().Shows("Warning")) Screen().Press(Key::Enter);
+    Screen().Press(Key::Escape);
+  };
+  const auto restart = [this] {
+    Exit();
+    PlugInReceiver(Standing());
+    StartIn(ReceiverMode::RealTime);
+    Screen().Press(Key::Survey);
+  };
+  restart();
+  Choose({"Survey mode", "Logging Point", "Start"});
+  for (const char* site : {"0001", "0002", "PIL1"}) {
+    Choose({"Survey Settings"});
+    choose(site);
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+  EndSurvey();
+  for (const char* site : {"PIL1", "0001"}) {
+    Screen().Press(Key::Survey);
+    choose(site);
+    restart();
+    EXPECT_EQ(Value("Site ID"), site);
+    Screen().Press(Key::Escape);
+  }
+  StartSurvey("Kinematic");
+  Screen().Press(Key::Survey);
+  RunFor(5s);
+  Kill();
+  const std::string last = ReadVectorFileInTheOffice(FilesOf('O').back(), Ending::PerhapsCut).points.back().siteId;
+  restart();
+  EXPECT_EQ(Value("Site ID"), AdvanceSurveyPointName(last));
+}
+
+TEST_F(SurveyMishaps, ATypedSiteComesNoSecondTimeWhenTheSettingsAreLost) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 2);
+    WriteSettings(setting::PointName, "0100");
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"0001"});
+  Screen().Press(Key::Escape);
+  StartSurvey("Logging Point");
+  for (int point = 0; point < 2; ++point) {
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+  EndSurvey();
+  Exit();
+  std::filesystem::remove(PathOf("MEMORY.DAT"));
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  Screen().Press(Key::Survey);
+  EXPECT_EQ(Value("Site ID"), "0003");
+}
+
+struct ControlPointWithoutRoom : SurveyMishaps, testing::WithParamInterface<bool> {};
+
+TEST_P(ControlPointWithoutRoom, CostsNoSiteAfterAKill) {
+  constexpr std::uint64_t kRoomForPointsAlone = 60000;
+  const bool isRoomForChoice = GetParam();
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 2);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  if (!isRoomForChoice) FillVolume(Volume::Internal, kRoomForPointsAlone);
+  Choose({"Survey Settings"});
+  Enter("Site ID", {"PIL1"});
+  Screen().Press({Key::Enter, Key::Escape});
+  if (isRoomForChoice) {
+    FillVolume(Volume::Internal, kRoomForPointsAlone);
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+  Kill();
+  FillVolume(Volume::Internal, kPlenty);
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  for (const char* site : {"0001", "0002", "0003"}) {
+    EXPECT_EQ(Value("Site ID"), site);
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, ControlPointWithoutRoom, testing::Bool());
 
 struct ClearedMemory : SurveyMishaps, testing::WithParamInterface<const char*> {};
 

@@ -68,16 +68,20 @@ std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
   return stored.count > 0 ? std::optional(stored) : std::nullopt;
 }
 
-void SkipSites(const std::optional<StoredSites>& stored) {
-  if (!stored) return;
-  std::string next = ReadSettings(setting::PointName);
+/// With which a survey goes on that had `next` as its next site before it stored these, or some of them.
+std::string SkipSites(const std::string& next, const std::optional<StoredSites>& stored) {
+  if (!stored) return next;
+  // The user may go back to an earlier number. Only a line that was cut short has used up more than the typed one.
+  const bool isMeant = IsTypedSite(next) && !TheSurveyState().unsavedSite;
   // A line with automatic points passes over control points.
-  const std::size_t farthest = stored->count + GetControlPoints().size();
+  const std::size_t farthest = isMeant ? 0 : stored->count + GetControlPoints().size();
+  std::string site = next;
   for (std::size_t i = 0; i <= farthest; ++i) {
-    const bool isLast = next == stored->last;
-    next = AdvanceSurveyPointName(next);
-    if (isLast) return WriteSettings(setting::PointName, next);
+    const bool isLast = site == stored->last;
+    site = AdvanceSurveyPointName(site);
+    if (isLast) return site;
   }
+  return next;
 }
 
 }  // namespace
@@ -86,14 +90,25 @@ void SkipStoredSites() {
   const Volume volume = GetChosenVolume();
   if (!IsVolumePresent(volume) || !TheSurveyState().volumesSkipped.insert(volume).second) return;
   if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) return;  // It stays on its own.
-  const std::string saved = ReadSettings(setting::PointName);
+  // A control point that the user has chosen may be measured again. The survey's own next site waits behind it.
+  std::optional<SurveySite>& waiting = TheSurveyState().siteAfterControlPoint;
+  SurveySite next = waiting.value_or(PresentSite());
+  const std::string saved = next.id;
   const std::optional<FileListEntry> vectors = FindNewest(SessionFile::Vectors);
   const std::optional<FileListEntry> rawData = FindNewest(SessionFile::RawData);
-  if (vectors) SkipSites(ReadVectorSites(*vectors));
+  if (vectors) next.id = SkipSites(next.id, ReadVectorSites(*vectors));
   // In real time the sites are those of the vector file, which bears the same name.
-  if (rawData && (!vectors || vectors->name.substr(1) != rawData->name.substr(1))) SkipSites(ReadRawSites(*rawData));
-  if (ReadSettings(setting::PointName) == saved) return;
-  LeaveControlPoint();
+  if (rawData && (!vectors || vectors->name.substr(1) != rawData->name.substr(1))) {
+    next.id = SkipSites(next.id, ReadRawSites(*rawData));
+  }
+  if (next.id == saved) return;
+  next.isNew = false;
+  if (waiting) {
+    waiting = next;
+    KeepSite(kSiteAfterControlPoint, next);
+  } else {
+    ChangeSite(next);
+  }
   TheSurveyState().unsavedSite.reset();
   KeepSite(kUnsavedSite, {});
   std::ignore = SaveMemoryFile();  // The next files are going to hide these.
