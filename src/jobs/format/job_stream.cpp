@@ -14,12 +14,16 @@ void JobStream::Write(JobRecord record) {
 
 bool JobStream::Flush() {
   Lock lock = LockGlobalData();
-  bool stored = WriteHeldBack();
+  bool stored = WriteHeldBack() && (file_.Size() == written_ || file_.Truncate(written_));
   lock.unlock();
   stored = stored && file_.SyncFile();
   lock.lock();
   failed_ |= !stored;
   return stored;
+}
+
+void JobStream::Reserve(std::size_t size) {
+  std::ignore = file_.SeekFile(static_cast<std::int64_t>(written_)) && file_.WriteFileBytes(Bytes(size));
 }
 
 bool JobStream::WriteHeldBack() {

@@ -19,6 +19,10 @@ class JobStream {
   /// the global data lock held: no fix could come in.
   [[nodiscard]] bool Flush();
 
+  /// Takes so much of the volume for what is yet to be written, before other files do. The next `Flush` gives back what
+  /// is left. Until then zeros follow the last record, which a reader takes for padding.
+  void Reserve(std::size_t size);
+
   /// Where the next record will lie.
   std::uint64_t Position() const { return written_ + heldBack_.size(); }
   /// Whether any write has ever failed.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 #include <tuple>
+#include <utility>
 
 #include "core/alarms/alarms.h"
 #include "core/store/fix_store.h"
@@ -24,6 +25,7 @@ constexpr std::size_t kVerticesPerPart = 1000;
 constexpr std::uint64_t kFeatureAllowance = 10'000;
 /// Free bytes on the volume. What is left when logging stops is for ending the current features.
 constexpr std::uint64_t kStopBelowFreeBytes = 64'000;
+constexpr std::uint64_t kReservedBytes = 48'000;
 constexpr std::uint64_t kWarnBelowFreeBytes = 128'000;
 /// Saving "MEMORY.DAT" takes some space for a moment, which must not repeat the warning.
 constexpr std::uint64_t kRelaxAboveFreeBytes = 512'000;
@@ -332,8 +334,8 @@ bool JobLogger::CheckSpace(bool forNewFeature) {
       used >= room || free < kStopBelowFreeBytes || (forNewFeature && job_.features.Count() >= job_.featureCapacity);
   if (noRoom || file_.stream->HasFailed()) {
     PauseLogging();
+    if (!std::exchange(full_, true)) file_.stream->Reserve(std::min(free, kReservedBytes));
     UpdateLoggingMemoryFullAlarm(true, space && noRoom ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
-    full_ = true;
   } else if (used + kFeatureAllowance >= room || free < kWarnBelowFreeBytes) {
     UpdateLoggingMemoryLowAlarm(true);
   } else if (used + 2 * kFeatureAllowance < room && free > kRelaxAboveFreeBytes) {

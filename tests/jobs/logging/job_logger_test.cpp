@@ -151,6 +151,7 @@ TEST_F(JobLoggerTest, LoggingStopsWhileThereIsStillRoomToEndTheFeature) {
   for (int step = 0; step < 10; ++step) WalkTo(step, 0);
   EXPECT_TRUE(Logger().IsFull());
   EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmLoggingMemoryFull));
+  FillVolume(Volume::Internal, 0);  // As by raw data, which are recorded on.
   EXPECT_TRUE(Logger().EndFeature());
   EXPECT_FALSE(Logger().StartFeature(kLight));
   EXPECT_EQ(InTheOffice().at(0).vertices.size(), 4U);
