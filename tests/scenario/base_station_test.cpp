@@ -419,6 +419,17 @@ TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {
   EXPECT_TRUE(TheBaseOutput().IsRunning());
 }
 
+TEST_F(BaseStationTest, LeavesItsPortAtTheSpeedThatAHostExpects) {
+  const PseudoTerminal cable = PlugInDataPort(kLinkPortName);
+  Begin();
+  ASSERT_TRUE(Registry::Instance().Write(kRadioConfigurationKey, "RadioBaud", "38400"));
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  EXPECT_EQ(cable.BaudRate(), 38400);
+  StopTheBase();
+  EXPECT_EQ(cable.BaudRate(), 9600);
+}
+
 TEST_F(BaseStationTest, ShowsWhetherItsRadioIsThere) {
   std::optional<PseudoTerminal> radio(PlugInDataPort(kLinkPortName));
   Begin();

@@ -91,6 +91,15 @@ bool DataPortTable::ConfigureCorrectionsPort() const {
   return port != nullptr;
 }
 
+void DataPortTable::RestoreLineSettings(DataPort& port) {
+  if (const CorrectionsConfiguration corrections = ReadCorrectionsConfiguration(); corrections.Selects(port.Name())) {
+    return Configure(port, corrections);
+  }
+  constexpr LineSettings kDefault;
+  port.Configure(kDefault.baudRate, static_cast<int>(kDefault.parity), static_cast<int>(kDefault.stopBits),
+                 kDefault.dataBits);
+}
+
 bool DataPortTable::SelectCorrectionsPortTask() const {
   const std::shared_ptr<DataPort> selected = Find(ReadCorrectionsConfiguration().portName);
   for (const auto& port : Ports()) port->SetCarriesCorrections(port == selected);

@@ -49,6 +49,8 @@ class DataPortTable : public Singleton<DataPortTable> {
   bool ConfigureLinkComPort(int baudRate, int parityCode, int stopBitsCode, int dataBits) const;
   /// The port that the registry names, with the registry's line settings.
   bool ConfigureCorrectionsPort() const;
+  /// Gives a port that was used for something else the line settings with which the program starts it.
+  static void RestoreLineSettings(DataPort& port);
 
   /// Takes corrections from the port that the registry names, whatever the mode index, and from no other. False when
   /// that port is not open.

@@ -54,6 +54,8 @@ std::optional<GeodeticPosition> BaseOutput::Mark() const {
 void BaseOutput::StopBaseCorrectionOutput() {
   const std::lock_guard lock(mutex_);
   ShutDown();
+  const std::shared_ptr<DataPort> radio = std::exchange(configuredPort_, {}).lock();
+  if (radio) DataPortTable::RestoreLineSettings(*radio);
   TheNmeaOutput().ReturnToLinkPort();
 }
 
