@@ -137,6 +137,12 @@ Result<std::string> ReadChecked(const std::filesystem::path& file) {
   return std::string(AsText(*bytes));
 }
 
+std::string JoinLines(const std::vector<Line>& lines) {
+  std::string text;
+  for (const Line& line : lines) text.append(line.text).push_back('\n');
+  return text;
+}
+
 std::string WithValue(std::vector<Line> lines, std::string_view key, std::string_view name, std::string_view value) {
   const std::string assignment = std::string(name) + " = " + std::string(value);
   const std::string heading = "\n[" + std::string(key) + "]";
@@ -151,9 +157,7 @@ std::string WithValue(std::vector<Line> lines, std::string_view key, std::string
   } else {
     lines.insert(lines.end(), {Line{.text = heading}, Line{.text = assignment}});
   }
-  std::string text;
-  for (const Line& line : lines) text.append(line.text).push_back('\n');
-  return text;
+  return JoinLines(lines);
 }
 
 }  // namespace
@@ -201,6 +205,16 @@ Result<void> Registry::Write(std::string_view key, std::string_view name, std::s
   const std::string changed = WithValue(*Parse(*text, file_), key, name, value);
   if (const auto lines = Parse(changed, file_); !lines) return lines.Error();
   return ReplaceFile(file_, AsBytes(changed));
+}
+
+Result<void> Registry::Clear(std::string_view key) {
+  const std::lock_guard lock(mutex_);
+  const Result<std::string> text = ReadChecked(file_);
+  if (!text) return text.Error();
+  std::vector<Line> lines = *Parse(*text, file_);
+  const auto isValue = [key](const Line& line) { return !line.name.empty() && SameKey(line.key, key); };
+  if (std::erase_if(lines, isValue) == 0) return {};
+  return ReplaceFile(file_, AsBytes(JoinLines(lines)));
 }
 
 std::optional<std::filesystem::path> Registry::PortDevice(std::string_view port) const {

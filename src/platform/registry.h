@@ -43,6 +43,8 @@ class Registry : public Singleton<Registry> {
   std::optional<std::string> Read(std::string_view key, std::string_view name) const;
   /// Changes or adds one line, and leaves the rest of the file as it is.
   Result<void> Write(std::string_view key, std::string_view name, std::string_view value);
+  /// Removes the values of a key.
+  Result<void> Clear(std::string_view key);
 
   /// The serial device or pseudo-terminal behind "GPS2:" or "COMn:".
   std::optional<std::filesystem::path> PortDevice(std::string_view port) const;

@@ -62,6 +62,8 @@ TEST(Registry, FollowsEditsAndKeepsComments) {
             "\n[Drivers\\Active]\ncom3: = x\n");
   EXPECT_EQ(registry.PortDevice("COM3:"), device.Root() / "new");
   EXPECT_EQ(registry.ActiveDrivers().at(0).name, "COM3:");
+  ASSERT_TRUE(registry.Clear("\\Ports"));
+  EXPECT_THAT(ReadText(file), HasSubstr("# mine\n[ports]\n\n[software"));
 
   WriteText(file, "half written");
   EXPECT_EQ(registry.PortDevice("GPS2:"), "/dev/ttyS0");

@@ -50,6 +50,8 @@ std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
 JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
   // A route that has been changed since it was taken is the user's.
   const bool wereTaken = WereTaken();
+  // Those that are replaced may be another job's, which then has to ask for them again.
+  if (replaceWaypoints) std::ignore = Registry::Instance().Clear(kJobWaypointsKey);
   RouteUpload routes(wereTaken ? RouteUpload::Taken::Skip : RouteUpload::Taken::Move);
   std::vector<WaypointName> names;
   Outcome outcome = Outcome::Complete;

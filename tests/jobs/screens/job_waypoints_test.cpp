@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/editing/route_editing.h"
+#include "core/navigate/clear_memory.h"
 #include "core/store/route_store.h"
 #include "core/store/waypoint_store.h"
 #include "tests/jobs/screens/job_app_fixture.h"
@@ -90,6 +91,26 @@ TEST_F(JobWaypointsTest, AreOfferedOnceWhenTheOfficeHasChangedThem) {
   StartAtPage(PageId::Map);
   EXPECT_NEAR(MinutesOf("GATE"), 12.75, 1e-6);
   EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+}
+
+TEST_F(JobWaypointsTest, AreOfferedAgainOnceTheUnitsMayBeAnothers) {
+  OpenAndCloseJob();
+  std::filesystem::copy_file(PathOf("JOB1.QPJ"), PathOf("JOB2.QPJ"));
+  WriteText(PathOf("JOB2.QPW"), "$PQVWWPL,4942.000,N,00954.000,E,0000100,M,GATE,,a\r\n");
+  const auto minutesAfterReplacing = [this](std::string_view job) {
+    Menu("Open Job");
+    Screen().Choose(job);
+    Button("Yes");
+    Screen().Press(Key::NextPage);
+    Menu("Close Job");
+    return MinutesOf("GATE");
+  };
+  EXPECT_NEAR(minutesAfterReplacing("JOB2.QPJ"), 42, 1e-6);
+  EXPECT_NEAR(minutesAfterReplacing("JOB1.QPJ"), 12, 1e-6);
+
+  ClearAllWaypointsAndRoutes();
+  AddTestWaypoint("GATE", At(0, 0));
+  EXPECT_NEAR(minutesAfterReplacing("JOB1.QPJ"), 12, 1e-6);
 }
 
 TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
