@@ -55,6 +55,15 @@ bool IsRouteThrough(const RoutePoints& points) {
   return false;
 }
 
+/// Whether a route has two of the points, as one that has been laid out anew would.
+bool IsRouteThroughTwoOf(const RoutePoints& points) {
+  const auto isOneOf = [&points](RoutePointRef point) { return std::ranges::count(points, point) > 0; };
+  for (int route = 0; route < kRouteCount; ++route) {
+    if (std::ranges::count_if(GetRoutePoints(route), isOneOf) >= 2) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::vector<std::string> BuildRouteSentences() {
@@ -135,9 +144,9 @@ bool RouteUpload::Commit() {
   if (taken_ != Taken::Replace && IsRouteThrough(points)) return true;
   std::optional<int> route = series.route;
   if (GetRoute(*route)) {
-    if (taken_ == Taken::Skip) return true;
+    if (taken_ == Taken::Skip && IsRouteThroughTwoOf(points)) return true;
     // With `Replace`, the user has taken the emptied route meanwhile.
-    route = taken_ == Taken::Move ? FindFreeRoute() : std::nullopt;
+    route = taken_ == Taken::Replace ? std::nullopt : FindFreeRoute();
   }
   return route && BuildRoute(*route, points) && SetRouteCurrentPoint(*route, 0);
 }

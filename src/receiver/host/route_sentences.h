@@ -24,7 +24,7 @@ class RouteUpload {
   /// What becomes of a route whose number is in use.
   enum class Taken {
     Replace,  ///< It takes the number, from its first sentence on.
-    Skip,     ///< It is left out.
+    Skip,     ///< It gets a free number, unless another route has two of its points: that is what became of it.
     Move,     ///< It gets a free number.
   };
 

@@ -72,6 +72,17 @@ TEST_F(JobWaypointsTest, LeaveWhatWasMarkedAnewOrLaidOutAnew) {
   EXPECT_THAT(Routes(), testing::ElementsAre("POSTGATE"));
 }
 
+TEST_F(JobWaypointsTest, FindAFreeRouteUnlessTheirsWasLaidOutAnew) {
+  AddTestRoute(0, {AddTestWaypoint("BARN", At(0, 0)), AddTestWaypoint("HOME", At(500, 0))});
+  OpenAndCloseJob();
+  ReplaceRoutePoints(1, {{*FindWaypointByName("POST")}, {*FindWaypointByName("GATE")}});
+  OpenAndCloseJob();
+  EXPECT_THAT(Routes(), testing::ElementsAre("BARNHOME", "POSTGATE"));
+  DeleteRoute(1);
+  OpenAndCloseJob();
+  EXPECT_THAT(Routes(), testing::ElementsAre("BARNHOME", "GATEPOST"));
+}
+
 TEST_F(JobWaypointsTest, AreOfferedOnceWhenTheOfficeHasChangedThem) {
   OpenAndCloseJob();
   SendFromTheOffice("4912.250");
