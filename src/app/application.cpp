@@ -45,9 +45,9 @@ bool IsBaseMapPresent() {
 
 /// After a kill while the simulator ran, its route and track would pass for the user's.
 void ForgetKilledSimulation() {
-  if (ReadSettings(setting::ActiveRoute) != kSimulatorRoute) return;
+  if (!HasSimulatorRoute()) return;
   RemoveSimulatorRoute();
-  if (!GetRoute(kSimulatorRoute)) ClearTrackLog();
+  ClearTrackLog();
 }
 
 std::vector<MapGroupName> LoadedMapGroups() {

@@ -208,15 +208,30 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
     EXPECT_NEAR(GetTripStatistics().tripOdometer, reset ? 0 : odometer, 20);
   }
 
-  Simulate("Auto");
-  RunFor(60s);
-  Screen().Press({Key::Mark, Key::Enter});
-  Kill();
-  StartAtPage(PageId::Speed);
-  EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20) << "saved while it ran";
-  EXPECT_FALSE(GetActiveRoute());
-  EXPECT_EQ(CountUserWaypoints(), 1) << "the marked one";
-  EXPECT_EQ(GetTrackExtent().count, 0);
+  for (const int marked : {1, 2}) {
+    SCOPED_TRACE(marked);
+    Simulate("Auto");
+    if (marked == 2) GoToWaypoint(*FindWaypointByName("WPT001"));
+    RunFor(60s);
+    Screen().Press({Key::Mark, Key::Enter});
+    Kill();
+    StartAtPage(PageId::Speed);
+    EXPECT_NEAR(GetTripStatistics().odometer, odometer, 20) << "saved while it ran";
+    EXPECT_EQ(CountRoutesInUse(), 0);
+    EXPECT_FALSE(GetActiveRoute());
+    EXPECT_EQ(CountUserWaypoints(), marked);
+    EXPECT_EQ(GetTrackExtent().count, 0);
+  }
+}
+
+TEST_F(OnTheWay, TheTrackOutlivesTheRouteThatWasFollowed) {
+  WithStoredData([] { StartRouteNavigation(kSimulatorRoute); });  // Which a host has deleted since
+  StartAtPage();
+  for (int second = 0; second < 50; ++second) MoveTo(0, 20 * second, 20, 90);
+  const int count = GetTrackExtent().count;
+  ASSERT_GT(count, 0);
+  StartAtPage();
+  EXPECT_GE(GetTrackExtent().count, count);
 }
 
 }  // namespace

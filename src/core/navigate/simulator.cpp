@@ -182,15 +182,20 @@ void RunSimulatorStep() {
   UpdateNavigationForFix();
 }
 
-void RemoveSimulatorRoute() {
+bool HasSimulatorRoute() {
   const Lock lock = LockGlobalData();
   const std::vector<RoutePointRef> corners = FindCorners();
   const auto route = GetRoute(kSimulatorRoute);
-  if (route && corners.size() == std::size(kCorners) && std::ranges::equal(route->points, RoundTrip(corners))) {
+  return route && corners.size() == std::size(kCorners) && std::ranges::equal(route->points, RoundTrip(corners));
+}
+
+void RemoveSimulatorRoute() {
+  const Lock lock = LockGlobalData();
+  if (HasSimulatorRoute()) {
     ClearRoute(kSimulatorRoute);
     ClearNavigationTarget();
   }
-  for (const RoutePointRef& corner : corners) {
+  for (const RoutePointRef& corner : FindCorners()) {
     if (GetWaypoint(corner.slot)->kind != WaypointKind::Marked) DeleteWaypoint(corner.slot);
   }
 }

@@ -29,6 +29,8 @@ bool StartSimulator(const SimulatorOptions& options);
 void StopSimulator();
 /// Makes the fix for the present GPS time. Called at every screen refresh while the simulator runs.
 void RunSimulatorStep();
+/// Whether the route in that place is the simulator's own.
+bool HasSimulatorRoute();
 /// A SIM waypoint that another route uses stays, and so does one that the user has made or edited.
 void RemoveSimulatorRoute();
 
