@@ -167,8 +167,12 @@ void Application::ReopenJob() {
   const std::string fileName = ReadSettings(setting::JobToReopen);
   if (fileName.empty()) return;
   WriteSettings(setting::JobToReopen, "");
+  if (const Result<void> saved = SaveMemoryFile(); !saved) ReportFailure(saved.Error());  // For a start after a kill
   if (jobs_.OpenJob(fileName) != JobOutcome::Opened) return ReportFailure({"cannot open the job " + fileName});
-  desktop_.Post(TakeJobWaypoints);  // It may have to ask, on top of the first page.
+  desktop_.Post([] {  // They may have to ask, on top of the first page.
+    AskForJobMode();
+    TakeJobWaypoints();
+  });
 }
 
 /// While all that they use is still there, and before the stores that they may change are saved.

@@ -116,12 +116,8 @@ void OpenJob(const std::string& fileName) {
   if (ShowPleaseWait([&] { return store.OpenJob(fileName); }) != JobOutcome::Opened) {
     return ShowError(FormatText(TextId::CannotOpenFile, fileName));
   }
-  JobContainer& job = store.Job()->container;
-  if (job.mode != JobMode::Library) {
-    ShowFirstFeatureScreen(*store.Job());
-  } else {
-    TheDesktop().Add<JobModeScreen>([&job](JobMode mode) { job.mode = mode; });
-  }
+  if (store.Job()->container.mode != JobMode::Library) ShowFirstFeatureScreen(*store.Job());
+  AskForJobMode();
   TakeJobWaypoints();
 }
 
@@ -155,6 +151,12 @@ void ChooseJobToOpen() {
   if (!AskToEndFeature()) return;
   CloseOpenJob();
   TheDesktop().Add<JobFileScreen>(TextId::OpenJob, kJobExtension, OpenJob);
+}
+
+void AskForJobMode() {
+  ActiveJob* const job = JobStore::Instance().Job();
+  if (!job || job->container.mode != JobMode::Library) return;
+  TheDesktop().Add<JobModeScreen>([job](JobMode mode) { job->container.mode = mode; });
 }
 
 void TakeJobWaypoints() {

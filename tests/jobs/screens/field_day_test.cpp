@@ -2,6 +2,7 @@
 #include "core/navigate/navigation.h"
 #include "core/store/route_store.h"
 #include "core/store/waypoint_store.h"
+#include "jobs/format/built_in_libraries.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/new_feature_screen.h"
 #include "mapview/art/icon_pictures.h"
@@ -555,6 +556,25 @@ TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
   ASSERT_TRUE(JobStore::Instance().IsJobOpen());
   EXPECT_EQ(Job().name, "JOB1");
   EXPECT_EQ(CountUserWaypoints(), 1);
+  Start();
+  EXPECT_FALSE(JobStore::Instance().IsJobOpen());
+}
+
+TEST_F(FieldDayTest, ALibraryWithAMapOfItsNameIsAskedForItsModeAndStaysClosedAfterAKill) {
+  ASSERT_TRUE(CreateBuiltInLibraries());
+  std::filesystem::rename(PathOf("TUTORIAL.QPF"), PathOf("PARK.QPJ"));
+  WriteText(PathOf("park.imi"), "a map");
+  StartAtPage(PageId::Map);
+  Screen().Press(Key::Menu);
+  Screen().Choose("Open Job");
+  Screen().Choose("PARK.QPJ");
+  EXPECT_EQ(Exit(), Application::Outcome::Restart);
+
+  Start();
+  Screen().Choose("Post-processing");
+  EXPECT_EQ(Job().container.mode, JobMode::PostProcessing);
+  CloseOpenJob();
+  Kill();
   Start();
   EXPECT_FALSE(JobStore::Instance().IsJobOpen());
 }
