@@ -13,10 +13,12 @@
 namespace plotvista {
 namespace {
 
-/// Recording may lag behind the unit, in the automatic modes by a whole straight stretch.
+/// Recording may lag behind the unit, in the automatic modes by a whole straight stretch. Where there is no trail, the
+/// fix may be left over from the simulator.
 void CloseTrail() {
   const auto fix = GetCurrentFix();
-  if (fix && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendTrackPoint(*fix);
+  const bool endsTrail = fix && fix->IsMeasured() && GetTrackExtent().count > 0;
+  if (endsTrail && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendTrackPoint(*fix);
 }
 
 std::optional<std::string> FindFreeNamePrefix() {

@@ -28,6 +28,7 @@ struct FixRecord {
   bool differential = false;  ///< A DGPS, float or fixed solution
   bool sbas = false;
 
+  bool IsMeasured() const { return mode == FixMode::TwoD || mode == FixMode::ThreeD; }
   bool operator==(const FixRecord&) const = default;
 };
 

@@ -53,8 +53,13 @@ TEST_F(BacktrackTest, TrackBackLeadsRoundTheLastCorner) {
 }
 
 TEST_F(BacktrackTest, AShortTrackBecomesARoutePointForPoint) {
+  DeliverFix(kHome);
+  ClearTrackLog();
+  EXPECT_EQ(CreateBacktrackRoute(), 0);
+  EXPECT_EQ(GetTrackExtent().count, 0) << "there is no trail to close";
+  StoreManualFix(MakeFix(Degrees(0, 0)));
   for (int i = 0; i < 20; ++i) Record(50.0 * i, 0);
-  EXPECT_EQ(CreateBacktrackRoute(), 20) << "there is no fix to close the trail with";
+  EXPECT_EQ(CreateBacktrackRoute(), 20) << "a typed position does not close the trail";
   DeliverFix(GetTrackPoints().back().Position());
   EXPECT_EQ(CreateBacktrackRoute(), 20) << "the closing point repeats the last one";
 
