@@ -6,6 +6,7 @@
 #include "core/store/map_link.h"
 #include "core/store/memory_file.h"
 #include "core/store/storage_volume.h"
+#include "core/store/track_log.h"
 #include "jobs/logging/job_store.h"
 #include "mapstore/config/poi_category_list.h"
 #include "mapstore/container/map_catalog.h"
@@ -180,10 +181,8 @@ void OpenMapSetup() {
                  InOrder({TextId::Highest, TextId::High, TextId::Medium, TextId::Low, TextId::Lowest}));
   form.AddChoice(TextId::PrimaryUsage, Bind(setting::MapPrimaryUsage, ApplyMapSettings),
                  InOrder({TextId::Land, TextId::Marine}));
-  form.AddChoice(
-      TextId::TrackMode,
-      Bind(setting::TrackMode, [] { WriteSettings(setting::TrackModeSaved, ReadSettings(setting::TrackMode)); }),
-      TrackModeOptions());
+  form.AddChoice<TrackMode>(TextId::TrackMode, {[] { return ReadSettings(setting::TrackMode); }, ChooseTrackMode},
+                            TrackModeOptions());
   form.AddAction(TextId::Layer, OpenLayerSetup);
 }
 

@@ -1,5 +1,10 @@
-// Track-back and feature logging switch the track off for a while. Whatever ends them, the user's choice comes back.
+// Track-back and feature logging switch the track off for a while. Whatever ends them, the user's choice comes back,
+// and the track has the places where it stopped and went on.
 
+#include <algorithm>
+#include <functional>
+
+#include "core/geodesy/great_circle.h"
 #include "core/navigate/navigation.h"
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
@@ -24,7 +29,18 @@ class TrackModeTest : public testing::Test, protected FedUnit {
   }
 
   void Walk() {
-    for (int step = 0; step < 4; ++step) StandAt({At(north_ += 40, 0), 60});
+    for (int step = 0; step < 4; ++step) StandAt({At(north_ += 40, east_), 60});
+  }
+
+  LatLon WalkEast() {
+    for (int step = 0; step < 20; ++step) StandAt({At(north_, east_ += 10), 60});
+    return At(north_, east_);
+  }
+
+  static bool TrackPasses(LatLon place) {
+    return std::ranges::any_of(GetTrackPoints(), [place](const TrackPoint& point) {
+      return ComputeDistanceFast(point.Position(), place) < 30;
+    });
   }
 
   int PointsOnAWalk() {
@@ -56,8 +72,8 @@ class TrackModeTest : public testing::Test, protected FedUnit {
     EXPECT_EQ(PointsOnAWalk(), 4);
   }
 
- private:
   double north_ = 0;
+  double east_ = 0;
 };
 
 TEST_F(TrackModeTest, OutlivesAKillDuringAJob) {
@@ -96,6 +112,38 @@ TEST_F(TrackModeTest, ReturnsWhenTheTrackBeingFollowedIsCleared) {
   AnswerYes();
   while (Screen().Front<FormScreen>()) Screen().Press(Key::Escape);
   ExpectATrackNowAndAfterAStart();
+}
+
+TEST_F(TrackModeTest, AnAutomaticTrackKeepsWhereAPauseBeganAndEnded) {
+  const struct {
+    const char* name;
+    std::function<void()> begin, end;
+  } pauses[] = {
+      {"switched off",
+       [this] {
+         Change({"Map Setup", "Track Mode", "Off"});
+       },
+       [this] {
+         Change({"Map Setup", "Track Mode", "Auto"});
+       }},
+      {"a job", [this] { LogALight(); }, [this] { OpenFromMenu("Close Job"); }},
+      {"no positions", [this] { Screen().Advance(30s); }, [this] { north_ += 400; }},
+  };
+  Begin(TrackMode::AutoCoarse);
+  for (const auto& pause : pauses) {
+    SCOPED_TRACE(pause.name);
+    const LatLon began = WalkEast();
+    pause.begin();
+    if (ReadSettings(setting::TrackMode) == TrackMode::Off) {
+      EXPECT_TRUE(TrackPasses(began)) << "at once";
+      for (int walk = 0; walk < 4; ++walk) Walk();
+    }
+    pause.end();
+    const LatLon ended = At(north_, east_);
+    WalkEast();
+    EXPECT_TRUE(TrackPasses(began));
+    EXPECT_TRUE(TrackPasses(ended));
+  }
 }
 
 }  // namespace

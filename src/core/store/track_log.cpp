@@ -26,6 +26,7 @@ struct AutomaticMode {
 constexpr AutomaticMode kCoarse{.shortestStep = 10, .reach = 30, .reachTime = 10};
 constexpr AutomaticMode kFine{.shortestStep = 4, .reach = 10, .reachTime = 2};
 constexpr double kLeastTurnSineSquared = 0.04;  // 11.5 degrees
+constexpr double kLongestGap = 15;              // Seconds; with RTK alone a fix may take 10
 
 TrackLog& Log() { return TrackLog::Instance(); }
 
@@ -50,6 +51,7 @@ void RecordAfterInterval(const FixRecord& fix) {
   if (Log().extent.count == 0 ||
       ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= GetTrackRecordingInterval()) {
     AppendTrackPoint(fix);
+    Log().recordedInThisRun = true;
   }
 }
 
@@ -131,12 +133,13 @@ void RecordTrackIfDue(const FixRecord& fix) {
   const Lock lock = LockGlobalData();
   const TrackMode mode = ReadSettings(setting::TrackMode);
   if (mode == TrackMode::Off) return;
+  const bool followsGap = fix.time - std::exchange(Log().lastTime, fix.time) > kLongestGap;
   const AutomaticMode* automatic = AutomaticModeOf(mode);
   if (automatic && Log().recordedInThisRun && Log().extent.count > 0) {
-    AutoTrackFilter(fix, *automatic);
-  } else {
-    RecordAfterInterval(fix);
+    if (!followsGap) return AutoTrackFilter(fix, *automatic);
+    RecordAfterInterval(Log().lastSeen);  // Nobody knows the path between, so both its ends are kept.
   }
+  RecordAfterInterval(fix);
 }
 
 void AppendTrackPoint(const FixRecord& fix) {
@@ -155,20 +158,27 @@ void AppendTrackPoint(const FixRecord& fix) {
   extent.count = std::min(extent.count + 1, kTrackCapacity);
   extent.head = (extent.head + 1) % kTrackCapacity;
   Log().ring[extent.head] = point;
-  Log().recordedInThisRun = true;
 }
 
 void FinishTrackRecording() {
   const Lock lock = LockGlobalData();
   const auto fix = GetCurrentFix();
-  const bool measured = fix && fix->mode != FixMode::Manual && fix->mode != FixMode::NoPosition;
-  if (measured && HasStatus(Status::GpsTimeKnown) && AutomaticModeOf(ReadSettings(setting::TrackMode))) {
+  if (fix && fix->IsMeasured() && HasStatus(Status::GpsTimeKnown) &&
+      AutomaticModeOf(ReadSettings(setting::TrackMode))) {
     RecordAfterInterval(*fix);
   }
 }
 
+void ChooseTrackMode(TrackMode mode) {
+  const Lock lock = LockGlobalData();
+  FinishTrackRecording();
+  WriteSettings(setting::TrackMode, mode);
+  WriteSettings(setting::TrackModeSaved, mode);
+}
+
 void SuspendTrackRecording(TrackPause pause) {
   const Lock lock = LockGlobalData();
+  FinishTrackRecording();
   Log().pauses.Set(pause);
   const TrackMode mode = ReadSettings(setting::TrackMode);
   if (mode == TrackMode::Off) return;

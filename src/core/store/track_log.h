@@ -10,6 +10,7 @@
 #include "core/geodesy/mercator.h"
 #include "core/store/bend_detector.h"
 #include "core/store/fix_record.h"
+#include "core/store/setting_values.h"
 
 // The trail of the unit: a ring of the last positions recorded. Each function takes the global data lock.
 
@@ -44,9 +45,11 @@ std::vector<TrackPoint> GetTrackPoints();
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
-/// At exit and before the way back: the automatic modes wait for a bend, so the straight stretch since the last one is
-/// recorded now.
+/// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
+/// the last one is recorded now.
 void FinishTrackRecording();
+/// The user's choice.
+void ChooseTrackMode(TrackMode mode);
 
 /// For whom recording pauses.
 enum class TrackPause : std::uint8_t { TrackBack = 1, FeatureLogging = 2 };
@@ -75,6 +78,7 @@ struct TrackLog : Singleton<TrackLog> {
 
   // The automatic modes
   bool recordedInThisRun = false;
+  WeekTime lastTime;
   FixRecord lastSeen;
   BendDetector bends;
 };
