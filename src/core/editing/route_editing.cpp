@@ -144,8 +144,9 @@ void RebuildRoutesUsingWaypoint(int slot) {
 void RebuildWholeRoutesUsingWaypoint(int slot) {
   const Lock lock = LockGlobalData();
   for (int route = 0; route < kRouteCount; ++route) {
+    if (!RouteHolds(route, slot)) continue;
     const RoutePoints points = GetRoutePoints(route);
-    if (RouteHolds(route, slot) && KeepPointsThatMakeLegs(points) == points) RebuildRouteLegs(route);
+    KeepPointsThatMakeLegs(points) == points ? RebuildRouteLegs(route) : RemeasureRoute(route);
   }
 }
 

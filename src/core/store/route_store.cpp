@@ -139,6 +139,25 @@ bool BuildRoute(int route, std::span<const RoutePointRef> points) {
   return CommitRoute(route);
 }
 
+void RemeasureRoute(int route) {
+  const Lock lock = LockGlobalData();
+  RouteRecord* record = FindRouteInUse(route);
+  if (!record) return;
+  for (int i = 0; i < record->LegCount(); ++i) {
+    const auto from = GetWaypoint(record->points[i].slot);
+    const auto to = GetWaypoint(record->points[i + 1].slot);
+    if (!from || !to) continue;
+    const RouteLeg leg = ComputeDistanceBearing(from->position, to->position);
+    // Two points at one place have no course between them.
+    if (leg.length > kShortestRouteLeg) {
+      record->legs[i] = leg;
+    } else {
+      record->legs[i].length = leg.length;
+    }
+  }
+  InvalidateNavigationData();
+}
+
 void ClearRoute(int route) {
   const Lock lock = LockGlobalData();
   RouteRecord* record = FindRoute(route);

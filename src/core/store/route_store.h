@@ -65,6 +65,8 @@ bool AppendRouteLeg(int route, const RouteLeg& leg, RoutePointRef from, RoutePoi
 bool CommitRoute(int route);
 /// Replaces a route by a committed one through `points`. When a leg is refused, the route stays as it was.
 bool BuildRoute(int route, std::span<const RoutePointRef> points);
+/// Takes over where its waypoints lie now, also two at one place, between which no leg could be appended.
+void RemeasureRoute(int route);
 /// Empties a route, committed or not.
 void ClearRoute(int route);
 void EmptyAllRoutes();

@@ -123,13 +123,13 @@ TEST_F(Editing, AReversedRouteKeepsItsDirectionAndLeg) {
 }
 
 TEST_F(Editing, ARouteOutlivesAWaypointThatLiesOnTheNextForAMoment) {
-  Follow("AB", 0);
+  Follow("ABC", 0);
   for (const double north : {200, 150}) {
     PutWaypoint({.name = "A", .position = Offset(kHome, north, 0)}, 0);
     RebuildRoutesUsingWaypoint(0);
     EXPECT_EQ(Target(), "B");
+    EXPECT_NEAR(GetRouteLength(0), 300 - north, 0.01);
   }
-  EXPECT_NEAR(GetRouteLength(0), 50, 0.01);
 }
 
 TEST_F(Editing, RemovingAWaypointLeavesOtherRoutesAlone) {
