@@ -10,6 +10,7 @@
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
+#include "navscreens/waypoints/pending_waypoint.h"
 #include "shell/alarms/alarm_popup.h"
 #include "shell/screens/navigation_page.h"
 #include "surveydata/control_points.h"
@@ -365,6 +366,7 @@ TEST_F(TypedValues, AWaypointWithoutAHeightHasNoneOnAnyDatum) {
   EditLocation({"4830.25", ""});
   EXPECT_EQ(GetWaypoint(sent)->altitude, 0);
   EXPECT_EQ(Mark("4900.00", "00900.00", "0").altitude, 0);
+  EXPECT_EQ(PendingWaypoint::AtDefaultPosition().position.height, 0) << "where a projection without a fix starts";
 }
 
 TEST_F(TypedValues, AFormThatIsOnlyLookedAtUndoesNoCorrectionOfAHost) {

@@ -69,7 +69,8 @@ PendingWaypoint PendingWaypoint::FromFix(std::optional<LatLon> place) {
 }
 
 PendingWaypoint PendingWaypoint::AtDefaultPosition() {
-  return {.position = FromDisplayDatum({GetGridOrigin(ReadCoordinateSystem(PositionDisplay::Primary)).position})};
+  return {
+      .position = {FromDisplayDatum({GetGridOrigin(ReadCoordinateSystem(PositionDisplay::Primary)).position}).latLon}};
 }
 
 std::optional<PendingWaypoint> PendingWaypoint::FromSlot(int slot) {
