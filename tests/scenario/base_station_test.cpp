@@ -52,6 +52,13 @@ class BaseStationTest : public testing::Test, protected FedUnit {
     AnswerYes();
   }
 
+  void BeginWithABaseThatStoodOverThePillar() {
+    Begin();
+    OpenFromMenu("Base Station");
+    Choose({"Control Point", "PIL1", "Start"});
+    StopTheBase();
+  }
+
   /// Those of all surveys, in their order.
   std::vector<std::string> PointsInTheOffice() {
     std::set<std::filesystem::path> files;
@@ -209,10 +216,7 @@ TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
 TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  Begin();
-  OpenFromMenu("Base Station");
-  Choose({"Control Point", "PIL1", "Start"});
-  StopTheBase();
+  BeginWithABaseThatStoodOverThePillar();
 
   Screen().Press(Key::Survey);
   Choose({"Start"});
@@ -347,10 +351,7 @@ TEST_F(BaseStationTest, ATypedSiteBecomesAControlPointAlsoAfterARestart) {
 TEST_F(BaseStationTest, ASurveyMayCheckThePointThatTheBaseStoodOn) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  Begin();
-  OpenFromMenu("Base Station");
-  Choose({"Control Point", "PIL1", "Start"});
-  StopTheBase();
+  BeginWithABaseThatStoodOverThePillar();
   Screen().Press(Key::Survey);
   Enter("Site ID", {"PIL1"});
   Screen().Press(Key::Enter);

@@ -14,6 +14,15 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// In the internal memory, and closes it.
+void MakeAJobBesideACard(FedUnit& unit) {
+  unit.InsertCard();
+  unit.StartAtPage();
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+}
+
 TEST(JobScenario, AWalkRoundAParkIsLoggedFromTheEnginesSolutions) {
   constexpr double kRadius = 40;
   constexpr std::chrono::seconds kRound = 100s;
@@ -87,11 +96,7 @@ TEST(JobScenario, AnotherMapBringsBackNoNamesakeOfTheOpenJob) {
 
 TEST(JobScenario, TheStorageIsNotChangedWhileAJobIsOpenElsewhere) {
   FedUnit unit;
-  unit.InsertCard();
-  unit.StartAtPage();
-  unit.NewJob("Real-time");
-  unit.Screen().Press(Key::NextPage);
-  unit.OpenFromMenu("Close Job");
+  MakeAJobBesideACard(unit);
   unit.OpenFromMenu("Open Job");
   unit.Choose({"JOB1.QPJ"});
   unit.Screen().Press(Key::NextPage);
@@ -103,11 +108,7 @@ TEST(JobScenario, TheStorageIsNotChangedWhileAJobIsOpenElsewhere) {
 
 TEST(JobScenario, ANewJobIsOfferedNoNameThatIsTakenOnTheOtherVolume) {
   FedUnit unit;
-  unit.InsertCard();
-  unit.StartAtPage();
-  unit.NewJob("Real-time");
-  unit.Screen().Press(Key::NextPage);
-  unit.OpenFromMenu("Close Job");
+  MakeAJobBesideACard(unit);
   unit.OpenFromMenu("Setup");
   unit.Choose({"Storage", "SD Card"});
   unit.Screen().Press({Key::Enter, Key::Escape});
