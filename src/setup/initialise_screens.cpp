@@ -6,6 +6,7 @@
 #include "base/measures.h"
 #include "core/geodesy/ellipsoid.h"
 #include "core/store/fix_store.h"
+#include "core/store/status_word.h"
 #include "core/values/date_time.h"
 #include "forms/position_rows.h"
 #include "platform/time/device_clock.h"
@@ -93,6 +94,7 @@ void PositionInitScreen::Accept() {
   if (clockChange_ != 0) {
     const bool typedInUtc = ReadSettings(setting::TimeFormat) == TimeFormat::Utc;
     typedInUtc ? SetSystemClockFromGps(ShownTime()) : SetLocalClockFromGps(ShownTime());
+    ClearStatus(Status::SystemClockSet);  // The receiver's next time is better.
     SetGpsTimeBase(GetGpsTimeDouble() + clockChange_);
   }
   const GeodeticPosition antenna{position_.latLon, static_cast<float>(position_.height + AntennaHeightAboveGround())};

@@ -16,6 +16,8 @@
 #include "core/store/waypoint_store.h"
 #include "forms/form_screen.h"
 #include "mapview/world/map_world.h"
+#include "platform/time/device_clock.h"
+#include "platform/time/gps_time_base.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/raster/test_geotiff.h"
@@ -265,6 +267,21 @@ TEST_F(SetupByKeys, TheSimulatorMovesTheUnitAsTypedUntilTheReceiverTakesOverAgai
   Change({"Simulate", "Simulate", "Off"});
   RunFor(3s);
   EXPECT_LT(FixError(), 10);
+}
+
+TEST_F(SetupByKeys, ATypedTimeAndDateHoldOnlyUntilTheReceiverTellsThem) {
+  StartWithReceiver(PageId::Position);
+  OpenSetup({"Initialize", "Enter Coordinates"});
+  for (const auto& [row, typed] : {std::pair{"Time", "08:30AM"}, {"Date", "28DEC26"}}) {
+    Screen().Choose(row);
+    Screen().Type(typed);
+    Screen().Press(Key::Enter);
+  }
+  Screen().Choose("OK");
+  Leave();
+  RunFor(3s);
+  EXPECT_FALSE(Screen().Shows("08:30")) << AllTexts();
+  EXPECT_NEAR(GetSystemTimeAsGps() - GpsToUtc(GetGpsTime()), 0, 1) << "Survey files are named after its day";
 }
 
 TEST_F(SetupByKeys, AResetTakesTheRasterOffTheMapAndKeepsTheTimeZone) {
