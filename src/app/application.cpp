@@ -99,6 +99,7 @@ Application::Outcome Application::Run() {
   ShowFirstScreen();
 
   desktop_.SetPeriodicWork([this] { timer_.Run(); });
+  desktop_.SetCloseWork([] { TheShell().Run(CommandId::Exit); });
   desktop_.Execute();
 
   positioning_->Stop();

@@ -111,7 +111,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
   switch (event.kind) {
     case Kind::Wake: break;
     case Kind::Tick: Tick(); break;
-    case Kind::Close: Quit(); break;
+    case Kind::Close: HasUser() ? Post(closeWork_) : Quit(); break;
     case Kind::PenDown:
       if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point}});
       break;

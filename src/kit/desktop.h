@@ -53,7 +53,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   void Execute();
   /// A loop within a handler: until `done`, which is asked after each message and each tick, or until Quit.
   void RunUntil(const std::function<bool()>& done);
-  /// From any thread: ends the main loop and every loop within it, for good. Closing the host's window does the same.
+  /// From any thread: ends the main loop and every loop within it, for good.
   void Quit();
   bool IsQuitting() const { return quitting_; }
 
@@ -67,6 +67,9 @@ class KitDesktop : public Singleton<KitDesktop> {
 
   /// What happens once in every kRefreshPeriod, in place of just PostRefresh.
   void SetPeriodicWork(std::function<void()> work) { periodicWork_ = std::move(work); }
+  /// What happens when the user closes the host's window, in place of Quit. The loss of the host's desktop always
+  /// quits.
+  void SetCloseWork(std::function<void()> work) { closeWork_ = std::move(work); }
   /// While locked, the pen is ignored.
   void SetTouchLock(bool locked) { touchLock_ = locked; }
 
@@ -106,6 +109,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::vector<KitRef<KitWidget>> toldOfFocus_;  ///< outermost first
   KitRef<KitWidget> pressed_;
   std::function<void()> periodicWork_ = [this] { PostRefresh(); };
+  std::function<void()> closeWork_ = [this] { Quit(); };
   std::chrono::milliseconds sinceRefresh_{};
   std::atomic<bool> quitting_ = false;
   bool invalid_ = true;

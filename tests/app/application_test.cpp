@@ -152,18 +152,26 @@ TEST_F(ApplicationThreads, AnotherThreadRestartsItThroughOpenBoxes) {
 }
 
 TEST_F(ApplicationThreads, AsksBeforeItExitsUnsavedAndReportsAFailedSave) {
-  TestScreen& screen = StartAtPage();
-  FillVolume(Volume::Internal);
-  screen.Press(Key::Menu);
-  screen.Choose("Exit");
-  screen.ExpectTidy("app-exit-unsaved");
-  screen.Press(Key::Enter);
-  EXPECT_TRUE(IsRunning());
-  screen.Press(Key::Menu);
-  screen.Choose("Exit");
-  screen.Press({Key::Left, Key::Enter});
-  EXPECT_FALSE(IsRunning());
-  EXPECT_EQ(Exit(), Outcome::SaveFailed);
+  const std::function<void()> waysToExit[] = {
+      [this] {
+        Screen().Press(Key::Menu);
+        Screen().Choose("Exit");
+      },
+      [this] { Screen().CloseWindow(); },
+  };
+  for (const auto& exit : waysToExit) {
+    FillVolume(Volume::Internal, 1'000'000);
+    TestScreen& screen = StartAtPage();
+    FillVolume(Volume::Internal);
+    exit();
+    screen.ExpectTidy("app-exit-unsaved");
+    screen.Press(Key::Enter);
+    ASSERT_TRUE(IsRunning());
+    exit();
+    screen.Press({Key::Left, Key::Enter});
+    EXPECT_FALSE(IsRunning());
+    EXPECT_EQ(Exit(), Outcome::SaveFailed);
+  }
 }
 
 TEST_F(ApplicationThreads, ShowsAnotherThreadsAlarmWhileFixesFlow) {

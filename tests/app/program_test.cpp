@@ -75,6 +75,17 @@ TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
   }
 }
 
+TEST_F(Program, KeepsTheOldFileAndFailsWhenASignalEndsItWithoutRoomToSave) {
+  WithStoredData([] { WriteSettings(setting::StartedFlag, false); });
+  const std::string before = ReadText(PathOf(kMemoryFileName));
+  const CommandResult result = RunScript(R"sh(trap '' XFSZ; ulimit -f 8; "$0" "" NOSCREEN & id=$!
+      until grep -q '^SigCgt:.*[4-7c-f]...$' /proc/$id/status; do kill -0 $id || exit 99; sleep 0.01; done
+      kill $id; wait $id)sh");
+  EXPECT_EQ(result.exitCode, 1);
+  EXPECT_THAT(result.errors, HasSubstr(kMemoryFileName));
+  EXPECT_EQ(ReadText(PathOf(kMemoryFileName)), before);
+}
+
 TEST_F(Program, EndsWithMinusOneWithoutABaseMap) {
   std::filesystem::remove(PathOf(kDefaultBaseMapName));
   // The message waits to be confirmed, for which the signal stands in.

@@ -44,7 +44,10 @@ void GuiDriver::Play(const std::vector<DisplayEvent>& events) {
 }
 
 void GuiDriver::Close() {
-  while (!HasEnded()) Play({{Kind::Close}});
+  while (!HasEnded()) {
+    TheDesktop().Quit();
+    Settle();
+  }
   if (gui_.joinable()) gui_.join();
 }
 

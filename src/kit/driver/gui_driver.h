@@ -62,7 +62,9 @@ class GuiDriver {
   /// Handles what other threads have posted, and draws the screen afresh.
   void Settle() { Play({}); }
 
-  /// Closes the program as the user closes its window, and waits for its end.
+  /// The user closes the window.
+  void CloseWindow() { Play({{DisplayEvent::Kind::Close}}); }
+  /// Ends the program whatever it may want to ask, as a signal does, and waits for its end.
   void Close();
   bool HasEnded() const { return display_.HasEnded(); }
 

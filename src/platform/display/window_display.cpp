@@ -121,6 +121,8 @@ class WindowDisplay final : public Display {
     SDL_PushEvent(&event);
   }
 
+  bool HasUser() const override { return !lost_; }
+
  private:
   void Tick(std::chrono::steady_clock::time_point now) {
     nextTick_ += kTickPeriod;
