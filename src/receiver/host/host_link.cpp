@@ -21,8 +21,6 @@ constexpr std::size_t kWordLength = 3;
 /// The letter in which "HANDON" and "HANDOFF" differ, as do "NMEAON" and "NMEAOFF".
 constexpr std::size_t kOnOffLetter = 5;
 
-HostReply AcceptedIf(bool done) { return done ? HostReply::Accepted : HostReply::Unable; }
-
 HostReply SendSeries(HostChannel& channel, const std::vector<std::string>& sentences, HostReply ifBrokenOff) {
   return channel.SendAllWithAck(sentences) ? HostReply::End : ifBrokenOff;
 }
@@ -88,13 +86,20 @@ void HostLink::HandleTransferSentence(HostChannel& channel, const ReceivedSenten
 }
 
 HostReply HostLink::HandleUpload(std::string_view code, std::string_view fields) {
-  unsavedSince_ = TheClock().Now();
-  if (code == "WPL") return AcceptedIf(ParseWaypointSentence(fields));
-  if (code == "RTE") return AcceptedIf(routeUpload_.ParseRouteSentence(fields));
-  if (code == "TRK") return AcceptedIf(ParseTrackSentence(fields));
-  if (code == "DWP") return AcceptedIf(DeleteWaypointByName(fields));
-  if (code == "DRT") return AcceptedIf(DeleteRouteByIndex(fields));
+  // What is refused may have been taken in part.
+  const auto acceptedIf = [this](bool done) { return SaveChange(done ? HostReply::Accepted : HostReply::Unable); };
+  if (code == "WPL") return acceptedIf(ParseWaypointSentence(fields));
+  if (code == "RTE") return acceptedIf(routeUpload_.ParseRouteSentence(fields));
+  if (code == "TRK") return acceptedIf(ParseTrackSentence(fields));
+  if (code == "DWP") return acceptedIf(DeleteWaypointByName(fields));
+  if (code == "DRT") return acceptedIf(DeleteRouteByIndex(fields));
   return HostReply::None;
+}
+
+HostReply HostLink::SaveChange(HostReply reply) {
+  if (!unsavedSince_ && !SaveMemoryFile()) return HostReply::Unable;
+  unsavedSince_ = TheClock().Now();
+  return reply;
 }
 
 HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command) {
@@ -111,6 +116,7 @@ HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command
   if (word == "TRA") return SendSeries(channel, BuildTrackSentences(trackForm), ifBrokenOff);
   if (word == "FIL") return files_.HandleFileCommand(channel, fields);
   if (word == "DEL") return HandleDeleteCommand(channel, argument.substr(0, kWordLength));
+  if (word == "MAP") return HandleMapCommand(argument);
   if (word == "BAU") return HandleBaudCommand(channel, command);
   if (word == "TON" || word == "TOF") return HostReply::End;
 
@@ -119,10 +125,15 @@ HostReply HostLink::HandleCommand(HostChannel& channel, std::string_view command
   if (word == "MEM") channel.WriteHostLink(BuildMemorySentence());
   if (word == "FRE") channel.WriteHostLink(BuildFreeSpaceSentence());
   if (word == "MPH") channel.WriteHostLink(BuildMapInformationSentence(surroundings_.mapGroups()));
-  if (word == "MAP" && SelectMapFile(argument)) surroundings_.requestRestart();
   if (word == "HAN") handshakeOn_ = onOff != "F";
   if (word == "NME" && onOff == "N") WriteSettings(setting::LinkProtocol, LinkProtocol::Nmea);
   if (word == "NME" && onOff == "F") WriteSettings(setting::LinkProtocol, LinkProtocol::Off);
+  return HostReply::None;
+}
+
+HostReply HostLink::HandleMapCommand(std::string_view file) {
+  if (!SaveMemoryFile()) return HostReply::Unable;  // The restart would bring the old map back.
+  if (SelectMapFile(file)) surroundings_.requestRestart();
   return HostReply::None;
 }
 
@@ -143,8 +154,7 @@ HostReply HostLink::HandleDeleteCommand(HostChannel& channel, std::string_view w
     if (name != what) continue;
     clear();
     InvalidateNavigationData();
-    unsavedSince_ = TheClock().Now();
-    return HostReply::End;
+    return SaveChange(HostReply::End);
   }
   return HostReply::Unable;
 }

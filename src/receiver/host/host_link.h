@@ -37,9 +37,12 @@ class HostLink final : public PortService {
   void Dispatch(HostChannel& channel, const ReceivedSentence& sentence);
   void HandleTransferSentence(HostChannel& channel, const ReceivedSentence& sentence);
   HostReply HandleUpload(std::string_view code, std::string_view fields);
-  /// Once the host has paused.
+  /// The reply to a change of the stores: `reply`, unless they cannot be saved. The first change after a pause is saved
+  /// at once, to find out; the others once the host pauses again.
+  HostReply SaveChange(HostReply reply);
   void SaveUploads();
   HostReply HandleCommand(HostChannel& channel, std::string_view command);
+  HostReply HandleMapCommand(std::string_view file);
   HostReply HandleDeleteCommand(HostChannel& channel, std::string_view what);
 
   const Surroundings surroundings_;

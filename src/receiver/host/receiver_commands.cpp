@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
+#include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "core/text/number_parse.h"
 #include "receiver/host/command_fields.h"
@@ -237,8 +238,9 @@ void HandleReceiverSetCommand(HostChannel& channel, std::string_view fields, con
   CommandFields command(fields);
   const std::string_view word = command.Word();
   if (word == "EXIT") {
-    SendAckNak(channel, true);
-    requestExit();
+    const bool saved = static_cast<bool>(SaveMemoryFile());  // The host can still make room for what would be lost.
+    SendAckNak(channel, saved);
+    if (saved) requestExit();
   } else if (word == "DGPS") {
     command.Word() == "UPDATE" ? UpdateCorrectionsPort(channel) : SendAckNak(channel, false);
   } else if (word == "SIT") {

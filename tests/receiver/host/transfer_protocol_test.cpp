@@ -115,12 +115,32 @@ TEST_F(HostLinkThreads, WhatAHostChangesIsSavedOnceItPauses) {
   const auto isSaved = [this] {
     return exists(PathOf("MEMORY.DAT")) && ReadText(PathOf("MEMORY.DAT")).find("GATE") != std::string::npos;
   };
+  Ask("$PQVWWPL,4916.450,N,00207.500,E,0000123,M,HOME,,a");
   Ask("$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,,a");
   Advance(std::chrono::seconds(3));
   EXPECT_TRUE(Eventually(isSaved));
   Ask("$PQVWCMD,DELETE,WAYPOINTS");
   Advance(std::chrono::seconds(3));
   EXPECT_TRUE(Eventually([&] { return !isSaved(); }));
+}
+
+TEST_F(HostLinkThreads, SaysWhenWhatAHostChangesCannotBeSaved) {
+  AddTestRoute(4, {AddTestWaypoint("HOME", Degrees(49, 2)), AddTestWaypoint("WORK", Degrees(49.1, 2))});
+  AddTestWaypoint("SHOP", Degrees(49.2, 2));
+  WriteContainer("WORLD.VXB", SmallestBaseMap());
+  FillVolume(Volume::Internal);
+  for (const char* change : {"$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,,a", "$PQVWRTE,1,1,c,6,HOME,,WORK,",
+                             "$PQVWTRK,4916.450,N,00207.500,E,00001,M,115942.00,A", "$PQVWDWP,SHOP", "$PQVWDRT,4",
+                             "$PQVWCMD,DEL,TRA", "$PQVWCMD,MAP,10WORLD.VXB"}) {
+    EXPECT_THAT(Ask(change), ElementsAre(kUnable)) << change;
+  }
+  EXPECT_THAT(Ask("$DIRAD,EXIT"), ElementsAre("$DUROV,NAK"));
+  EXPECT_EQ(restarts_ + exits_, 0);
+  EXPECT_EQ(ReadSettings(setting::BaseMapName), kDefaultBaseMapName);
+
+  FillVolume(Volume::Internal, 1'000'000);
+  EXPECT_THAT(Ask("$PQVWWPL,4916.450,N,00207.500,E,0000123,M,GATE,,a"), IsEmpty());
+  EXPECT_THAT(ReadText(PathOf(kMemoryFileName)), testing::HasSubstr("GATE"));
 }
 
 TEST_F(HostLinkThreads, SaysWhenALongNameDidNotFit) {
@@ -292,11 +312,11 @@ TEST_F(HostLinkThreads, ReportsAndChoosesMaps) {
   poller_.reset();  // The maps change only while no port is served.
   maps_.Set(ContainerSlot::Base, MapContainer::Open(std::move(*OpenFileOnVolume("WORLD.VXB", Volume::Internal))));
   mapGroups_ = {{"World", "1.0"}, {"North", "2.5"}, {"South", "2.6"}};
-  FillVolume(Volume::Internal, 5000);
+  FillVolume(Volume::Internal, 500'000);
   StartServing();
   const std::string size = std::to_string(std::filesystem::file_size(PathOf("WORLD.VXB")));
-  EXPECT_THAT(Ask("$PQVWCMD,MPH"), ElementsAre("$PQVWMPH,1,5000,World,1.0," + size + ",North;South,2.5,0"));
-  EXPECT_THAT(Ask("$PQVWCMD,FREE"), ElementsAre("$PQVWFRE,0,5000"));
+  EXPECT_THAT(Ask("$PQVWCMD,MPH"), ElementsAre("$PQVWMPH,1,500000,World,1.0," + size + ",North;South,2.5,0"));
+  EXPECT_THAT(Ask("$PQVWCMD,FREE"), ElementsAre("$PQVWFRE,0,500000"));
 
   for (const char* refused : {"10JUNK.VXB", "10NONE.VXB", "12WORLD.VXB", "30WORLD.VXB", "10../WORLD.VXB", "1"}) {
     Ask(std::string("$PQVWCMD,MAP,") + refused);
