@@ -1,6 +1,5 @@
 #include "survey/base_station_screens.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "base/text.h"
@@ -86,6 +85,7 @@ void BaseStationSetupScreen::AddMarkRows() {
                                       [this](bool current) {
                                         plan_.mark = current ? std::nullopt : std::optional(LastMark());
                                         plan_.antennaHeight = ComputeAntennaVerticalHeight();
+                                        plan_.site.clear();
                                       }});
   AddAction(TextId::ControlPoint, [this] {
     ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
@@ -111,15 +111,15 @@ void BaseStationSetupScreen::TakeTyped(const GeodeticPosition& mark) {
   const bool keepsHeight = std::abs(ToDisplayDatum(mark).height - ToDisplayDatum(present).height) < kHalfStep;
   const bool isFromFix = keepsHeight && (!plan_.mark || plan_.antennaHeight);
   plan_.mark = mark;
+  plan_.site.clear();
   plan_.antennaHeight = isFromFix ? std::optional(ComputeAntennaVerticalHeight()) : std::nullopt;
 }
 
 /// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
-  const bool isTyped =
-      std::ranges::none_of(GetControlPoints(), [this](const auto& other) { return other.mark == plan_.mark; });
-  if (!point.mark && isTyped) return;
+  if (!point.mark && (plan_.site.empty() || plan_.site == point.id)) return;
   plan_.mark = point.mark;
+  plan_.site = point.id.c_str();
   plan_.antennaHeight.reset();
 }
 
@@ -139,6 +139,7 @@ void BaseStationSetupScreen::Start() {
   const bool keepsMark = (isKnown || IsNewSite(site)) && (!isFix || ConfirmFixAsControlPoint());
 
   if (isKnown) plan_.mark = mark;
+  plan_.site = site;
   plan_.antennaHeight.reset();
   TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);

@@ -19,7 +19,8 @@ struct BaseStationPlan {
   std::optional<GeodeticPosition> mark;  ///< Nothing for the current position, which is then taken at the start.
   /// The antenna's height with which the mark's elevation was taken from a fix, until the elevation is typed.
   std::optional<double> antennaHeight;
-  int period = 1;  ///< Seconds between two sets of observations.
+  std::string site;  ///< whose mark it is, also when that control point is gone; empty for one that is only typed
+  int period = 1;    ///< Seconds between two sets of observations.
 };
 
 /// The point that is going to be occupied next.

@@ -246,6 +246,18 @@ TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
   EXPECT_EQ(TheBaseOutput().Mark().value().height, kHeight - 0.069F) << "not that of PIL1";
 }
 
+TEST_F(BaseStationTest, ANewSiteHasNotThePositionOfADeletedControlPoint) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  BeginWithABaseThatStoodOverThePillar();
+  OpenFromMenu("Setup");
+  Choose({"Clear Memory", "Control Points"});
+  AnswerYes();
+  LeaveForms();
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"NEW7"});
+  Screen().ExpectTexts({"NEW7", "+59.931m"});
+}
+
 TEST_F(BaseStationTest, SharesNoSiteWithASurvey) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
