@@ -878,6 +878,42 @@ TEST_F(SurveyMishaps, ATypedSiteComesNoSecondTimeWhenTheSettingsAreLost) {
   EXPECT_EQ(Value("Site ID"), "0003");
 }
 
+struct LostSettings : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+
+TEST_P(LostSettings, GiveNoSiteASecondTimeAfterASurveyThatEndsOnControlPoints) {
+  const ControlPointRecord numbered{"0004", "Bolt", GeodeticPosition{Degrees(43.7351, 7.42), 58}};
+  WithStoredData([&] {
+    WriteSettings(setting::TimeOnSite, 2);
+    EXPECT_TRUE(SaveControlPoints({numbered, {"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}}));
+  });
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  for (const char* controlPoint : {"", "", "0004", "PIL1"}) {
+    if (*controlPoint) {
+      Choose({"Survey Settings"});
+      Enter("Site ID", {controlPoint});
+      Screen().Press({Key::Enter, Key::Escape});
+    }
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+  EndSurvey();
+  Exit();
+  // As in another unit, which does not know the pillar.
+  std::filesystem::remove(PathOf("MEMORY.DAT"));
+  WithStoredData([&] { EXPECT_TRUE(SaveControlPoints({numbered})); });
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  EXPECT_EQ(Value("Site ID"), "0003");
+}
+
+INSTANTIATE_TEST_SUITE_P(, LostSettings,
+                         testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                                         KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
+                         [](const auto& test) { return test.param.name; });
+
 struct ControlPointWithoutRoom : SurveyMishaps, testing::WithParamInterface<bool> {};
 
 TEST_P(ControlPointWithoutRoom, CostsNoSiteAfterAKill) {

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
+#include <set>
+#include <vector>
 
 #include "base/text.h"
 #include "core/store/memory_file.h"
@@ -11,13 +14,14 @@
 #include "receiver/recording/vector_records.h"
 #include "surveydata/present_site.h"
 #include "surveydata/site_id.h"
+#include "surveydata/text_table.h"
 
 namespace plotvista {
 namespace {
 
 struct StoredSites {
-  std::string last;
-  int count = 0;  ///< in the whole file
+  std::vector<std::string> last;  ///< as measured, the newest at the end
+  int count = 0;                  ///< in the whole file
 };
 
 std::optional<FileListEntry> FindNewest(SessionFile kind) {
@@ -37,11 +41,17 @@ std::optional<FileListEntry> FindNewest(SessionFile kind) {
 std::optional<StoredSites> ReadVectorSites(const FileListEntry& entry) {
   if (entry.size < VectorFileHeader::kSize + VectorRecord::kSize) return std::nullopt;
   const std::uint64_t count = (entry.size - VectorFileHeader::kSize) / VectorRecord::kSize;
-  const std::uint64_t lastRecord = VectorFileHeader::kSize + (count - 1) * VectorRecord::kSize;
   const Result<File> file = OpenFileOnVolume(entry.name, GetChosenVolume());
-  std::array<std::uint8_t, kSiteIdLength> site;
-  if (!file || file->ReadAt(lastRecord + VectorRecord::kSiteOffset, site) != site.size()) return std::nullopt;
-  return StoredSites{std::string(AsText(site)), static_cast<int>(count)};
+  if (!file) return std::nullopt;
+  StoredSites stored{.last = {}, .count = static_cast<int>(count)};
+  // More of a long line would take seconds on a card.
+  for (std::uint64_t point = count - std::min<std::uint64_t>(count, kSurveyTableCapacity); point < count; ++point) {
+    std::array<std::uint8_t, kSiteIdLength> site;
+    const std::uint64_t record = VectorFileHeader::kSize + point * VectorRecord::kSize;
+    if (file->ReadAt(record + VectorRecord::kSiteOffset, site) != site.size()) return std::nullopt;
+    stored.last.emplace_back(AsText(site));
+  }
+  return stored;
 }
 
 int CountOf(std::string_view word, std::string_view text) {
@@ -63,7 +73,8 @@ std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
     const std::string_view site = stretch.substr(std::min(kMoving.size(), stretch.size()), kSiteIdLength);
     if (site == kUnnamedSite) continue;
     const int sites = stretch.starts_with(kMoving) ? std::max(CountOf(kEpoch, stretch), 1) : 1;
-    stored = {AdvanceSurveyPointName(site, sites - 1), stored.count + sites};
+    stored.last.push_back(AdvanceSurveyPointName(site, sites - 1));
+    stored.count += sites;
   }
   return stored.count > 0 ? std::optional(stored) : std::nullopt;
 }
@@ -72,14 +83,21 @@ std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
 std::string SkipSites(const std::string& next, const std::optional<StoredSites>& stored) {
   if (!stored) return next;
   // The user may go back to an earlier number. Only a line that was cut short has used up more than the typed one.
-  const bool isMeant = IsTypedSite(next) && !TheSurveyState().unsavedSite;
+  if (IsTypedSite(next) && !TheSurveyState().unsavedSite) {
+    return next == stored->last.back() ? AdvanceSurveyPointName(next) : next;
+  }
+  std::set<std::string> ahead;
   // A line with automatic points passes over control points.
-  const std::size_t farthest = isMeant ? 0 : stored->count + GetControlPoints().size();
-  std::string site = next;
-  for (std::size_t i = 0; i <= farthest; ++i) {
-    const bool isLast = site == stored->last;
+  const std::size_t farthest = stored->count + GetControlPoints().size();
+  for (std::string site = next; ahead.size() <= farthest && ahead.insert(site).second;) {
     site = AdvanceSurveyPointName(site);
-    if (isLast) return site;
+  }
+  // A survey may end on control points, and this unit need not know them all.
+  for (const std::string& site : stored->last | std::views::reverse) {
+    if (GetControlPoint(site)) continue;
+    const std::string successor = AdvanceSurveyPointName(site);
+    if (SkipControlPoints(successor) == next) return next;
+    if (ahead.contains(site)) return successor;
   }
   return next;
 }
