@@ -109,8 +109,7 @@ void SiteLoan::Keep() {
   if (user_ == SiteUser::Survey || !other) return;
   if (other->id == ReadSettings(setting::PointName)) {
     *other = NextSite(*other);
-    TheSurveyState().siteAfterControlPoint.reset();
-    KeepSite(kSiteAfterControlPoint, {});
+    ForgetControlPoint();
   }
   KeepSite(kNextSite, *other);
 }

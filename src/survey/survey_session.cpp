@@ -126,7 +126,8 @@ Result<void> SurveySession::Begin() {
   TheSurveyState().occupying = activity_ != Activity::Tracing;
   if (plan_.realTime && activity_ == Activity::Tracing) {
     UpdateLoggingMemoryFullAlarm(false);  // If there is still no room, the user must hear of it again.
-    SolutionIntake::Instance().PrepareLine(IsSiteChosen() ? std::optional(begunAtGpsTime_) : std::nullopt);
+    SolutionIntake::Instance().PrepareLine(
+        {.begunAt = begunAtGpsTime_, .onMark = IsSiteChosen(), .afterMark = TheSurveyState().siteAfterControlPoint});
     TheSurveyState().autoPointLoggingFlag = true;
   }
   if (activity_ == Activity::Initialising || plan_.OccupiesPoints()) {
@@ -145,9 +146,8 @@ Result<void> SurveySession::Begin() {
 void SurveySession::UpdateSitesOfLine() {
   constexpr std::chrono::minutes kPeriod{1};  // In which a line uses up fewer than are reserved.
   if (activity_ != Activity::Tracing) return;
-  // Only the first automatic point is the control point that a line begins on.
   if (TheSurveyState().siteAfterControlPoint && ReadSettings(setting::PointName) != site_) {
-    LeaveControlPoint();
+    ForgetControlPoint();
     SaveNextSite();
     reservedAt_.reset();
   }
@@ -201,7 +201,11 @@ void SurveySession::Interrupt() {
   AdvanceSite(SitesRecorded());
   if (ReadSettings(setting::PointName) != site_) {
     if (IsTypedSite(site_)) KeepSite(kTypedSite, {});
-    LeaveControlPoint();
+    if (plan_.realTime && activity_ == Activity::Tracing) {
+      ForgetControlPoint();  // The automatic points have left it.
+    } else {
+      LeaveControlPoint();
+    }
     WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
   }
   if (plan_.kind == SurveyKind::Static) {

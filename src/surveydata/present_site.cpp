@@ -30,9 +30,13 @@ void GoToControlPoint(const ControlPointRecord& point) {
 }
 
 void LeaveControlPoint() {
-  const auto next = std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt);
-  if (!next) return;
-  ChangeSite(*next);
+  if (!TheSurveyState().siteAfterControlPoint) return;
+  ChangeSite(*TheSurveyState().siteAfterControlPoint);
+  ForgetControlPoint();
+}
+
+void ForgetControlPoint() {
+  if (!std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt)) return;
   KeepSite(kSiteAfterControlPoint, {});
 }
 

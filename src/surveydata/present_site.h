@@ -17,6 +17,8 @@ void ChangeSite(const SurveySite& site);
 void GoToControlPoint(const ControlPointRecord& point);
 /// Nothing happens on a site that was not taken from the control points.
 void LeaveControlPoint();
+/// When the settings have the survey's own next site, or one after it, again.
+void ForgetControlPoint();
 /// Gives the settings the survey's own next site, whoever else had them, and forgets all other sites. Returns its ID.
 std::string ReturnToSurveySite();
 

@@ -783,6 +783,43 @@ TEST_F(SurveyMishaps, ALineBeginsOnTheMarkThatItsFirstPointIsNamedAfter) {
   }
 }
 
+TEST_F(SurveyMishaps, LinesOutOfFastModeShareNoSiteAndBeginWithTheirStart) {
+  WithStoredData([] {
+    WriteSettings(setting::RealTimeFastMode, false);
+    WriteSettings(setting::LogIntervalTime, 1);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  // From a slow base two solutions come at a time, and from a late one those of the last seconds.
+  for (const standin::BaseLink link : {standin::BaseLink{10s, 1s}, standin::BaseLink{1s, 3s}}) {
+    PlugInReceiver(Standing(), Base(), 57600, link);
+    StartIn(ReceiverMode::RealTime);
+    RunFor(60s);
+    StartSurvey("Kinematic");
+    std::set<int> starts{0};
+    for (const bool onPillar : {true, true, false}) {
+      if (onPillar) {
+        Choose({"Survey Settings"});
+        Enter("Site ID", {"PIL1"});
+        Screen().Press({Key::Enter, Key::Escape});
+      }
+      starts.insert(GetGpsTime().seconds);
+      Screen().Press(Key::Survey);
+      RunFor(25s);
+      Choose({"Pause"});
+      RunFor(15s);
+    }
+    EndSurvey();
+    std::set<std::string> sites;
+    for (const OfficeVector& point : ReadVectorFileInTheOffice(FilesOf('O').back()).points) {
+      EXPECT_TRUE(point.siteId == "PIL1" || sites.insert(point.siteId).second) << point.siteId;
+      const int second = static_cast<int>(point.taken.second);
+      EXPECT_LE(second - *std::prev(starts.lower_bound(second)), 25);
+    }
+    EXPECT_GT(sites.size(), 5u);
+    Exit();
+  }
+}
+
 TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForTheSettings) {
   constexpr std::uint64_t kRoomForPointsAlone = 60000;
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });

@@ -14,7 +14,7 @@
 #include "receiver/nmea/nmea_output.h"
 #include "receiver/recording/vector_file_writer.h"
 #include "receiver/solution/solution_fix.h"
-#include "surveydata/survey_state.h"
+#include "surveydata/present_site.h"
 #include "texts/texts.h"
 
 namespace plotvista {
@@ -63,18 +63,30 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
   bool due = ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time
                  ? IsDueByTime(solution)
                  : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
-  if (const std::lock_guard lock(mutex_); onMarkSince_) {
-    // Out of fast mode, a late base station's epochs from before the arrival come first.
-    due = WeekTime{solution.wn, std::trunc(solution.tow)} - *onMarkSince_ > 0;
-    if (due) onMarkSince_.reset();
-    pointDistanceAccumulator_ = 0;
+  {
+    const std::lock_guard lock(mutex_);
+    // Out of fast mode, a late base station's epochs from before the start come first.
+    const bool isOfLine = WeekTime{solution.wn, std::trunc(solution.tow)} - line_.begunAt > 0;
+    const bool isMark = isOfLine && std::exchange(line_.onMark, false);
+    due = isOfLine && (due || isMark);
+    if (!isOfLine || isMark) pointDistanceAccumulator_ = 0;
   }
+  if (!due || !TheVectorFile().FileName()) return;
+  if (TheVectorFile().LogVectorPoint(solution)) return LeaveMark();
   // Nobody watches an automatic point go into the file, so one that does not fit must be reported.
-  if (due && TheVectorFile().FileName() && !TheVectorFile().LogVectorPoint(solution)) {
-    TheSurveyState().autoPointLoggingFlag = false;
-    const bool isFull = TheVectorFile().FileName().has_value();
-    UpdateLoggingMemoryFullAlarm(true, isFull ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
+  TheSurveyState().autoPointLoggingFlag = false;
+  const bool isFull = TheVectorFile().FileName().has_value();
+  UpdateLoggingMemoryFullAlarm(true, isFull ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
+}
+
+/// At once, as out of fast mode the next point may follow within the same second.
+void SolutionIntake::LeaveMark() {
+  std::optional<SurveySite> next;
+  {
+    const std::lock_guard lock(mutex_);
+    next.swap(line_.afterMark);
   }
+  if (next) ChangeSite(*next);
 }
 
 bool SolutionIntake::IsDueByTime(const SolutionRecord& solution) {
@@ -103,9 +115,9 @@ SolutionRecord SolutionIntake::Solution() const {
   return solution;
 }
 
-void SolutionIntake::PrepareLine(std::optional<WeekTime> onMarkSince) {
+void SolutionIntake::PrepareLine(const Line& line) {
   const std::lock_guard lock(mutex_);
-  onMarkSince_ = onMarkSince;
+  line_ = line;
 }
 
 double SolutionIntake::TravelledDistance() const {

@@ -9,6 +9,7 @@
 #include "core/values/interval_clock.h"
 #include "engine/common/records/solution_record.h"
 #include "platform/time/week_time.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 
@@ -24,9 +25,14 @@ class SolutionIntake : public Singleton<SolutionIntake> {
 
   // Any thread may call these.
 
-  /// Before a line of automatic points. If it begins on a mark, where the antenna has stood since `onMarkSince`, its
-  /// first point is measured there in the next second. All others keep to the logging interval.
-  void PrepareLine(std::optional<WeekTime> onMarkSince);
+  /// A line of automatic points, which keep to the logging interval.
+  struct Line {
+    WeekTime begunAt;
+    bool onMark = false;                  ///< The first point is measured there, in the next second.
+    std::optional<SurveySite> afterMark;  ///< the second point's site, unless it is the mark's successor
+  };
+  /// Before the points are logged.
+  void PrepareLine(const Line& line);
 
   /// The newest solution, with its week; not valid before the first position and during an outage.
   engine::SolutionRecord Solution() const;
@@ -36,6 +42,7 @@ class SolutionIntake : public Singleton<SolutionIntake> {
  private:
   void StoreSolutionAsFix(const engine::SolutionRecord& solution) const;
   void LogPointIfDue(const engine::SolutionRecord& solution);
+  void LeaveMark();
   bool IsDueByTime(const engine::SolutionRecord& solution);
   bool IsDueByDistance(double step);
 
@@ -47,7 +54,7 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   mutable std::mutex mutex_;  ///< the solution lock, for all below
   engine::SolutionRecord solutionCopy_;
   double travelledDistance_ = 0;
-  std::optional<WeekTime> onMarkSince_;  ///< until the mark is logged
+  Line line_;  ///< what is left of it to do
 };
 
 inline engine::SolutionRecord GetSolutionCopy() { return SolutionIntake::Instance().Solution(); }
