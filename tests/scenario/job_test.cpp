@@ -52,6 +52,30 @@ TEST(JobScenario, AWalkRoundAParkIsLoggedFromTheEnginesSolutions) {
   }
 }
 
+TEST(JobScenario, AParkKeepsEachCornerThatTheSurveyorHasStoodOn) {
+  constexpr double kSide = 12;
+  const sky::Horizon horizon(sky::PlaceAt(43.735, 7.42, 60));
+  const auto corner = [&](double north, double east, double pause) {
+    return sky::Waypoint{horizon.Offset({east, north, 0}), pause};
+  };
+  sky::Station rover;
+  rover.track =
+      sky::WalkAlong({corner(0, 0, 65), corner(0, kSide, 30), corner(kSide, kSide, 30), corner(kSide, 0, 30)}, 1.3);
+  Unit unit;
+  unit.PlugInReceiver(rover);
+  unit.StartAtPage();
+  ASSERT_TRUE(unit.WaitForPosition());
+  WriteSettings(setting::LogIntervalTime, 20);  // Longer than the walk from corner to corner
+  unit.NewJob("Real-time");
+  unit.Choose({"Park"});
+  unit.RunFor(4min);
+  unit.PressDone();
+
+  const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+  ASSERT_EQ(features.size(), 1u);
+  EXPECT_NEAR(std::abs(features[0].area), kSide * kSide, 6);
+}
+
 TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
   FedUnit unit;
   WriteContainer("TOWN.IMI", {TextMember("add_maps.cfg", "1 town.ini")});

@@ -149,13 +149,13 @@ bool JobLogger::StartLogging() {
   LoggingSlot& slot = Slot();
   slot.start = GetGpsTimeFloat();
   slot.fixLogged = false;
-  slot.vertexAdded = false;
+  slot.stopOfLastVertex.reset();
   slot.logging = true;
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix) return true;
   if (!feature->geometry) CreateGeometry(*feature, *fix);
 
-  // While the receiver stands still each fix replaces the last vertex, so this period needs one of its own.
+  // The fixes of a stop refine the vertex that was taken there, so this period needs one of its own.
   if (GetStationarySince() && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
     ExtendOutline(slot, *feature->geometry, fix->position);
   }
@@ -197,7 +197,7 @@ void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
   if (!geometry) return;
   if (geometry->GetKind() == FeatureShape::Point) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
-  } else if (GetStationarySince() && slot.vertexAdded) {
+  } else if (const auto stop = GetStationarySince(); stop && stop == slot.stopOfLastVertex) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
     slot.accumulator->RemoveLast();
     slot.accumulator->Add(fix.position);
@@ -222,7 +222,7 @@ void JobLogger::ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatL
   geometry.AddVertex(ToJobVertex(position));
   slot.accumulator->Add(position);
   geometry.SetMeasures(slot.accumulator->Length(), slot.accumulator->Area());
-  slot.vertexAdded = true;
+  slot.stopOfLastVertex = GetStationarySince();
 }
 
 void JobLogger::PauseLogging() {

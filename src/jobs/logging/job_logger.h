@@ -80,7 +80,8 @@ class JobLogger {
     std::optional<FeatureId> feature;
     bool logging = false;
     bool fixLogged = false;
-    bool vertexAdded = false;  ///< Since logging last started, as `fixLogged`.
+    /// The stop (see `GetStationarySince`) at which the last vertex was taken, since logging last started.
+    std::optional<int> stopOfLastVertex;
     bool resumed = false;
     WeekTime start;
     Offsets offsets;

@@ -97,20 +97,21 @@ TEST_F(JobLoggerTest, IntervalsChooseTheVertices) {
   EXPECT_EQ(roads[1].vertices.size(), 7U) << "every third step, as 9 m is nearer to 10 m than 12 m";
 }
 
-TEST_F(JobLoggerTest, StandingStillRefinesTheLastVertex) {
+TEST_F(JobLoggerTest, StandingStillRefinesTheVertexThatWasTakenThere) {
   SetStationarySince(0);
   Begin(kRoad);
   WalkTo(0, 5);
   SetStationarySince(std::nullopt);
   WalkTo(50, 0);
-  SetStationarySince(0);
+  SetStationarySince(2);
   WalkTo(55, 9);
   WalkTo(55, 0);
   const FeatureGeometry& road = *Feature(0).geometry;
   EXPECT_THAT(road.LastPart().vertices,
-              ElementsAre(ToJobVertex(Offset(origin_, 0, 5)), ToJobVertex(Offset(origin_, 55, 0))));
+              ElementsAre(ToJobVertex(Offset(origin_, 0, 5)), ToJobVertex(Offset(origin_, 50, 0)),
+                          ToJobVertex(Offset(origin_, 55, 0))));
   EXPECT_EQ(road.Box().min.y, road.LastPart().vertices.back().y);
-  EXPECT_NEAR(road.LastPart().length, std::hypot(55, 5), 0.01) << "what is not on the way adds nothing to it";
+  EXPECT_NEAR(road.LastPart().length, std::hypot(50, 5) + 5, 0.01) << "what is not on the way adds nothing to it";
 }
 
 TEST_F(JobLoggerTest, RepeatingAndStartingOverLoseNothing) {
