@@ -61,6 +61,7 @@ bool SetSlantAntenna(CommandFields& fields) {
   WriteSettings(setting::AntennaHeight, *slant);
   WriteSettings(setting::AntennaRadius, *radius);
   WriteSettings(setting::AntennaPhaseCenterOffset, *offset);
+  WriteSettings(setting::AntennaShmpOffset, 0.0);  // The host's offset begins where the slant height ends.
   return true;
 }
 

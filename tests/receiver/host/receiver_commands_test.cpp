@@ -77,6 +77,7 @@ TEST_F(ReceiverCommandThreads, AcceptsRefusesOrIgnoresEachCommand) {
   EXPECT_EQ(antenna.height, 1.2);
   EXPECT_EQ(antenna.constants.radius, 0.1);
   EXPECT_EQ(antenna.constants.phaseCenterOffset, 0.05);
+  EXPECT_NEAR(antenna.VerticalHeight(), std::sqrt(1.2 * 1.2 - 0.1 * 0.1) + 0.05, 1e-9);
   EXPECT_EQ(ReadSettings(setting::RawDataInterval), 20);
   EXPECT_EQ(ReadSettings(setting::ReceiverId), "AB1");
   EXPECT_EQ(ReadSettings(setting::PointName), "00B7");
