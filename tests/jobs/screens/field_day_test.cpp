@@ -560,6 +560,16 @@ TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
   EXPECT_FALSE(JobStore::Instance().IsJobOpen());
 }
 
+TEST_F(FieldDayTest, AJobThatCannotBeReadIsNamedAlsoAfterTheRestartForItsMap) {
+  WriteText(PathOf("JOB1.QPJ"), "no job");
+  WriteText(PathOf("job1.imi"), "a map");
+  StartAtPage(PageId::Map);
+  OpenJob();
+  EXPECT_EQ(Exit(), Application::Outcome::Restart);
+  Start();
+  Screen().ExpectTexts({"Cannot", "open file", "JOB1.QPJ"});
+}
+
 TEST_F(FieldDayTest, ALibraryWithAMapOfItsNameIsAskedForItsModeAndStaysClosedAfterAKill) {
   ASSERT_TRUE(CreateBuiltInLibraries());
   std::filesystem::rename(PathOf("TUTORIAL.QPF"), PathOf("PARK.QPJ"));
