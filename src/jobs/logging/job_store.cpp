@@ -126,11 +126,12 @@ bool JobStore::CloseJob() {
   if (!job_) return true;
   while (job_->logger.GetCurrentFeature()) job_->logger.EndFeature();
   const bool stored = !job_->file.stream || job_->file.stream->Flush();
+  const bool recordedRawData = IsRecordingRawData();
   {
     const Lock lock = LockGlobalData();
     job_.reset();
   }
-  surroundings_.StopRawDataSession();
+  if (recordedRawData) surroundings_.StopRawDataSession();
   ResumeTrackRecording(TrackPause::FeatureLogging);
   return stored;
 }

@@ -192,6 +192,11 @@ TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
   EXPECT_EQ(ReadSettings(setting::TrackMode), track);
   EXPECT_FALSE(surroundings_.recordingRawData);
 
+  surroundings_.recordingRawData = true;  // For a host
+  ASSERT_EQ(store_.OpenJob("JOB1.QPJ"), JobOutcome::Opened);
+  store_.CloseJob();
+  EXPECT_TRUE(surroundings_.recordingRawData);
+
   ASSERT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::Opened);
   std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
   EXPECT_FALSE(store_.ReopenForAppend());
