@@ -66,9 +66,6 @@ std::string SkipControlPoints(std::string id) {
 }
 
 Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points) {
-  if (points.size() > kSurveyTableCapacity) {
-    return Failure{FormatPattern("%s:$%s", {Text(TextId::ControlPoints), Text(TextId::NotEnoughSpace)})};
-  }
   std::vector<TextRow> rows;
   std::ranges::transform(points, std::back_inserter(rows), ToRow);
   return WriteTextTable(kFileName, rows);
@@ -78,6 +75,8 @@ Result<void> StoreControlPoint(const ControlPointRecord& point) {
   std::vector<ControlPointRecord> points = GetControlPoints();
   if (const auto old = std::ranges::find_if(points, HasId(point.id)); old != points.end()) {
     *old = point;
+  } else if (points.size() >= kSurveyTableCapacity) {
+    return Failure{FormatPattern("%s:$%s", {Text(TextId::ControlPoints), Text(TextId::NotEnoughSpace)})};
   } else {
     points.push_back(point);
   }

@@ -9,8 +9,8 @@
 #include "base/result.h"
 #include "core/geodesy/position.h"
 
-// The marks that a survey can come back to: up to 100, in "ctrlpnt.dat". A line holds the ID and the description and,
-// where the position is known, WGS84 latitude and longitude in degrees and the ellipsoidal height in metres.
+// The marks that a survey can come back to, in "ctrlpnt.dat". A line holds the ID and the description and, where the
+// position is known, WGS84 latitude and longitude in degrees and the ellipsoidal height in metres.
 //
 // The file is the only copy, so one that a host uploads holds at once. For the main thread. A failure's message is for
 // a message box, and the file is then as it was.

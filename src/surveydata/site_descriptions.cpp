@@ -26,7 +26,7 @@ Result<void> AddSiteDescription(std::string_view description) {
   const TextRow row{Fit(description)};
   std::vector<TextRow> rows = ReadTextTable(kFileName);
   if (row.front().empty() || std::ranges::find(rows, row) != rows.end()) return {};
-  if (rows.size() == kSurveyTableCapacity) rows.erase(rows.begin());
+  if (rows.size() >= kSurveyTableCapacity) rows.erase(rows.begin());
   rows.push_back(row);
   return WriteTextTable(kFileName, rows);
 }

@@ -35,7 +35,7 @@ std::vector<TextRow> ReadTextTable(std::string_view fileName) {
   const std::string_view text = AsText(*contents);
   constexpr std::string_view kPadding("\0\x1A", 2);
   for (const std::string_view line : Split(text.substr(0, text.find_first_of(kPadding)), '\n')) {
-    if (Trim(BlankControlCharacters(line)).empty() || rows.size() == kSurveyTableCapacity) continue;
+    if (Trim(BlankControlCharacters(line)).empty()) continue;
     TextRow& row = rows.emplace_back();
     for (const std::string_view field : Split(line, kSeparator)) row.emplace_back(Trim(BlankControlCharacters(field)));
   }
@@ -46,7 +46,8 @@ Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow
   std::string text;
   for (const TextRow& row : rows) text += FormatLine(row);
   const Folder& folder = VolumeFolder(Volume::Internal);
-  if (folder.Replace(fileName, AsBytes(text))) return {};
+  const bool isUnreadable = folder.Has(fileName) && !folder.Read(fileName);  // Then the rows lack what it holds.
+  if (!isUnreadable && folder.Replace(fileName, AsBytes(text))) return {};
 
   const std::optional<VolumeSpace> space = folder.Space();
   const bool full = space && space->freeBytes < text.size();

@@ -11,14 +11,15 @@
 
 namespace plotvista {
 
+/// To which the unit adds rows. A file from the office may have more.
 inline constexpr std::size_t kSurveyTableCapacity = 100;
 
 using TextRow = std::vector<std::string>;
 
-/// The lines that are not blank, up to the capacity; none when there is no file.
+/// The lines that are not blank; none when there is no file.
 std::vector<TextRow> ReadTextTable(std::string_view fileName);
 
-/// All or nothing. The failure's message is for a message box.
+/// All or nothing; a file that cannot be read is not replaced. The failure's message is for a message box.
 Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows);
 
 }  // namespace plotvista

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <sstream>
 
@@ -95,6 +96,21 @@ TEST_F(SurveyData, ReadsAControlPointFileFromTheOffice) {
   EXPECT_THAT(points, ElementsAre(ControlPointRecord{"A1", "", std::nullopt},
                                   ControlPointRecord{"B2", "no such place", std::nullopt},
                                   ControlPointRecord{"C3", "", GeodeticPosition{Degrees(1, 2), 3}}));
+}
+
+TEST_F(SurveyData, AChangeCostsNoOtherControlPointOfTheOffice) {
+  std::string office;
+  for (int i = 0; i < 130; ++i) office += Format("P%d\r\n", i);
+  test::WriteText(PathOf("ctrlpnt.dat"), office);
+  ASSERT_TRUE(StoreControlPoint({"P7", "gate post", std::nullopt}));
+  EXPECT_EQ(test::ReadText(PathOf("ctrlpnt.dat")), office.replace(office.find("P7\r"), 2, "P7\tgate post"));
+  EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
+
+  // Nor when they cannot be read.
+  std::filesystem::remove(PathOf("ctrlpnt.dat"));
+  ASSERT_EQ(mkfifo(PathOf("ctrlpnt.dat").c_str(), 0600), 0);
+  EXPECT_FALSE(StoreControlPoint({"P7", "", std::nullopt}));
+  EXPECT_TRUE(std::filesystem::is_fifo(PathOf("ctrlpnt.dat")));
 }
 
 TEST_F(SurveyData, KeepsTheLastHundredSiteDescriptionsOnce) {
