@@ -84,6 +84,7 @@ void BaseStationSetupScreen::AddMarkRows() {
   AddSwitch(TextId::CurrentPosition, {[this] { return !plan_.mark; },
                                       [this](bool current) {
                                         plan_.mark = current ? std::nullopt : std::optional(LastMark());
+                                        plan_.ofFix = {.place = true, .elevation = true};
                                         plan_.antennaHeight = ComputeAntennaVerticalHeight();
                                         plan_.site.clear();
                                       }});
@@ -107,18 +108,20 @@ GeodeticPosition BaseStationSetupScreen::Mark() const {
 void BaseStationSetupScreen::TakeTyped(const GeodeticPosition& mark) {
   const GeodeticPosition present = Mark();
   if (mark == present) return;
-  constexpr float kHalfStep = 0.0005F;  // Metres. The way to the display's datum and back rounds.
-  const bool keepsHeight = std::abs(ToDisplayDatum(mark).height - ToDisplayDatum(present).height) < kHalfStep;
-  const bool isFromFix = keepsHeight && (!plan_.mark || plan_.antennaHeight);
+  const PartsOfPosition kept = FindPartsKept(present, mark);
+  const bool followsAntenna = kept.elevation && (!plan_.mark || plan_.antennaHeight);
+  plan_.ofFix = {.place = kept.place && (!plan_.mark || plan_.ofFix.place),
+                 .elevation = kept.elevation && (!plan_.mark || plan_.ofFix.elevation)};
   plan_.mark = mark;
   plan_.site.clear();
-  plan_.antennaHeight = isFromFix ? std::optional(ComputeAntennaVerticalHeight()) : std::nullopt;
+  plan_.antennaHeight = followsAntenna ? std::optional(ComputeAntennaVerticalHeight()) : std::nullopt;
 }
 
 /// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
   if (!point.mark && (plan_.site.empty() || plan_.site == point.id)) return;
   plan_.mark = point.mark;
+  plan_.ofFix = {};
   plan_.site = point.id.c_str();
   plan_.antennaHeight.reset();
 }
@@ -134,8 +137,7 @@ void BaseStationSetupScreen::Start() {
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();
   if (isKnown && !ConfirmMove(site, mark)) return;
-  // The elevation of a mark that was taken from a fix has not been typed.
-  const bool isFix = !isKnown || plan_.antennaHeight;
+  const bool isFix = !isKnown || plan_.ofFix.place || plan_.ofFix.elevation;
   const bool keepsMark = (isKnown || IsNewSite(site)) && (!isFix || ConfirmFixAsControlPoint());
 
   if (isKnown) plan_.mark = mark;

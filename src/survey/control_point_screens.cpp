@@ -28,6 +28,12 @@ class ControlPointScreen : public FormScreen {
     SetRows([this] { AddRows(); });
   }
 
+  bool OnKey(Key key) override {
+    const bool leaves = key == Key::Escape || IsFunctionKey(key);
+    if (leaves && IsElevationDue()) TakeRestFromFix();
+    return FormScreen::OnKey(key);
+  }
+
  private:
   void AddRows() {
     AddText(TextId::Description,
@@ -42,7 +48,8 @@ class ControlPointScreen : public FormScreen {
                       TextId::EllipsoidalElevation);
     } else {
       AddAction(TextId::EnterCoordinates, [this] {
-        shownMark_ = LastMark();
+        offered_ = LastMark();
+        shownMark_ = offered_;
         Rebuild();
       });
     }
@@ -60,12 +67,22 @@ class ControlPointScreen : public FormScreen {
     if (point_.mark) shownMark_ = point_.mark;
   }
 
+  PartsOfPosition PartsLeftToFix() const {
+    return point_.mark || !shownMark_ ? PartsOfPosition() : FindPartsKept(offered_, *shownMark_);
+  }
+
+  /// It is typed after the place.
+  bool IsElevationDue() const { return PartsLeftToFix().elevation && !PartsLeftToFix().place; }
+
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
-    const auto shown = [](const GeodeticPosition& place) { return FormatOnOneLine(ToDisplayDatum(place).latLon); };
-    const bool choosesFix = !point_.mark && shown(mark) == shown(*shownMark_);
     shownMark_ = mark;
-    if (!choosesFix || (HasSurveyPosition() && ConfirmFixAsControlPoint())) MoveTo(mark);
+    if (PartsLeftToFix().place) return TakeRestFromFix();
+    if (!IsElevationDue()) MoveTo(mark);
+  }
+
+  void TakeRestFromFix() {
+    if (HasSurveyPosition() && ConfirmFixAsControlPoint()) MoveTo(*shownMark_);
   }
 
   /// Surveyed coordinates are not given up for one slip of the finger.
@@ -84,7 +101,8 @@ class ControlPointScreen : public FormScreen {
   }
 
   ControlPointRecord point_;
-  std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is offered to be typed over.
+  std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is being typed over the offered one.
+  GeodeticPosition offered_;
 };
 
 void OpenOrCreatePoint(const std::string& text) {
@@ -156,6 +174,13 @@ bool ConfirmFixAsControlPoint() {
 GeodeticPosition LastMark() {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord());
   return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
+}
+
+PartsOfPosition FindPartsKept(const GeodeticPosition& offered, const GeodeticPosition& typed) {
+  constexpr float kHalfStep = 0.0005F;  // Metres. The way to the display's datum and back rounds.
+  const GeodeticPosition before = ToDisplayDatum(offered), after = ToDisplayDatum(typed);
+  return {.place = FormatOnOneLine(before.latLon) == FormatOnOneLine(after.latLon),
+          .elevation = std::abs(after.height - before.height) < kHalfStep};
 }
 
 bool IsNewSite(std::string_view id) { return TheSurveyState().newSiteEntered && !GetControlPoint(id); }

@@ -5,6 +5,7 @@
 
 #include "forms/form_screen.h"
 #include "surveydata/control_points.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 
@@ -33,6 +34,8 @@ bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& f
 bool ConfirmFixAsControlPoint();
 /// The same for the last fix, however old: a place to start typing from.
 GeodeticPosition LastMark();
+/// What the screens show of `typed` as they show it of `offered`.
+PartsOfPosition FindPartsKept(const GeodeticPosition& offered, const GeodeticPosition& typed);
 
 /// Whether the user has typed that ID, and it names no control point yet.
 bool IsNewSite(std::string_view id);

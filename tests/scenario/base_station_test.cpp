@@ -199,6 +199,7 @@ TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
   StopTheBase();
   OpenFromMenu("Base Station");
   Enter("Site ID", {"0007"});
+  Enter("Position", {"434407.5", "0072513.5"});
   Enter("Ellipsoidal Elevation", {"+00057500"});
   Choose({"Start"});
   Kill();
@@ -487,18 +488,59 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
     EXPECT_EQ(GetControlPoint(id).value().mark.has_value(), indicator == RtkFixed) << "the offered answer is No";
   }
 
-  StandAt({At(0, 0), kHeight}, 1s, Autonomous);
-  for (const std::string_view id : {"NEW6", "NEW7"}) {
+  StandAt({At(3, 4), kHeight}, 1s, Autonomous);
+  const std::initializer_list<std::string_view> place{"434407.5", "0072513.5"}, elevation{"55"};
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"NEW6"});
+  Choose({"Start"});
+  ExpectMessage("not Fixed");
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
+  EXPECT_FALSE(GetControlPoint("NEW6").value().mark);
+  StopTheBase();
+  const struct {
+    std::string_view id, row;
+    std::initializer_list<std::string_view> typed;
+  } cases[] = {{"NEW7", "Current Position", {}},  // "Off" offers it to be typed over.
+               {"NEW8", "Position", place},
+               {"NEW9", "Ellipsoidal Elevation", elevation}};
+  for (const auto& [id, row, typed] : cases) {
     SCOPED_TRACE(id);
     OpenFromMenu("Base Station");
     Enter("Site ID", {id});
-    if (id == "NEW7") Choose({"Current Position"});  // "Off" offers it to be typed over.
+    Enter(row, typed);
+    for (const int start : {1, 2}) {
+      SCOPED_TRACE(start);
+      if (start == 2) OpenFromMenu("Base Station");
+      Choose({"Start"});
+      ExpectMessage("not Fixed");
+      EXPECT_FALSE(GetControlPoint(id).value().mark);
+      StopTheBase();
+    }
+    OpenFromMenu("Base Station");
+    Enter("Position", place);
+    Enter("Ellipsoidal Elevation", elevation);
     Choose({"Start"});
-    ExpectMessage("not Fixed");
-    EXPECT_TRUE(TheBaseOutput().IsRunning());
-    EXPECT_FALSE(GetControlPoint(id).value().mark);
+    EXPECT_TRUE(GetControlPoint(id).value().mark);
     StopTheBase();
   }
+}
+
+TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
+  Begin();
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"NEW1"});
+  Choose({"Enter Coordinates"});
+  Enter("Position", {"434407.5", "0072513.5"});
+  Screen().Press(Key::Escape);
+  ExpectMessage("not Fixed");
+  EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
+
+  Choose({"NEW1", "Enter Coordinates"});
+  Enter("Position", {"434407.5", "0072513.5"});
+  Enter("Ellipsoidal Elevation", {"55"});
+  LeaveForms();
+  EXPECT_EQ(GetControlPoint("NEW1").value().mark.value().height, 55);
 }
 
 }  // namespace
