@@ -95,6 +95,12 @@ bool SurveySession::IsLogging() const {
   return activity_ != Activity::Tracing || TheSurveyState().autoPointLoggingFlag;
 }
 
+bool SurveySession::AwaitsInitialisation() const {
+  // A file that begins under way has no initialisation either.
+  const bool isBroken = IsAlarmActive(AlarmType::AlarmLossOfLock) || !TheRawDataRecorder().IsRecording();
+  return awaitsInitialisation_ || (plan_.start != SurveyStart::None && isBroken);
+}
+
 SurveySession::Activity SurveySession::NextActivity() const {
   if (awaitsInitialisation_) return Activity::Initialising;
   return plan_.kind == SurveyKind::Kinematic ? Activity::Tracing : Activity::Occupying;
@@ -103,6 +109,7 @@ SurveySession::Activity SurveySession::NextActivity() const {
 Result<void> SurveySession::Begin() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
+  awaitsInitialisation_ = AwaitsInitialisation();
   // A write that failed has ended the file, and without one there would be nothing to keep the work in.
   const bool isRecording = TheRawDataRecorder().StartRawDataSession();
   const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : isRecording;
@@ -113,6 +120,7 @@ Result<void> SurveySession::Begin() {
   }
 
   activity_ = NextActivity();
+  if (activity_ == Activity::Initialising) UpdateLossOfLockAlarm(false);  // A loss from now on takes another one.
   site_ = ReadSettings(setting::PointName);
   // Taken now, as the user may set off for the next one before this point is stored.
   target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;

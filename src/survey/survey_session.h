@@ -38,7 +38,7 @@ class SurveySession {
   /// False when the activity's data have nowhere to go any more, of which an alarm has told.
   bool IsLogging() const;
   /// Whether `Begin` is going to initialise.
-  bool AwaitsInitialisation() const { return awaitsInitialisation_; }
+  bool AwaitsInitialisation() const;
 
   /// While travelling: takes up the plan's work at the site of the settings.
   Result<void> Begin();

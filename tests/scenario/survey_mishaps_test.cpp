@@ -275,6 +275,37 @@ TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarmAlsoBetweenRecordedEpochs) {
   expectAlarmAt(207s);
 }
 
+TEST_F(SurveyMishaps, ALossOfLockOrOfTheFileTakesALineBackToItsKnownPoint) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 5);
+    WriteSettings(setting::SurveyOption, static_cast<int>(SurveyStart::KnownPoint));
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  sky::Station antenna = Standing();
+  for (int prn = 1; prn <= 32; ++prn) antenna.faults.slips.push_back({prn, 200s, 7, true});
+  PlugInReceiver(antenna);
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Kinematic");
+  const auto initialiseAndSetOff = [this] {
+    Choose({"Survey Settings", "Known Point", "PIL1"});
+    Screen().Press(Key::Escape);
+    Choose({"Initialize"});
+    RunFor(7s);
+    Choose({"Log"});
+    RunFor(5s);
+  };
+  initialiseAndSetOff();
+  ASSERT_TRUE(WaitForAlarm("Loss of lock.  Reinitialize", 200s));
+  Choose({"Pause"});
+  initialiseAndSetOff();
+  Choose({"Pause", "Log"});
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
+  RunFor(1s);
+  initialiseAndSetOff();
+}
+
 struct Trouble {
   const char* name;
   int interval;
