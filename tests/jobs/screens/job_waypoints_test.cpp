@@ -124,6 +124,18 @@ TEST_F(JobWaypointsTest, AreOfferedAgainOnceTheUnitsMayBeAnothers) {
   EXPECT_NEAR(minutesAfterReplacing("JOB1.QPJ"), 12, 1e-6);
 }
 
+TEST_F(JobWaypointsTest, AreOfferedAgainOnceTheMemoryHasBeenCleared) {
+  OpenAndCloseJob();
+  Menu("Setup");
+  Screen().Choose("Clear Memory");
+  Screen().Choose("All");
+  Button("Yes");
+  StartAtPage(PageId::Map);
+  AddTestWaypoint("GATE", At(5000, 0));
+  OpenJob();
+  Screen().ExpectTexts({"GATE", "Replace"});
+}
+
 TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
   for (int i = CountUserWaypoints(); i < kUserWaypointCount - 1; ++i) AddTestWaypoint(Format("W%04d", i), At(i, 0));
   OpenJob();
