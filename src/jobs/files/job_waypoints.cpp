@@ -5,9 +5,12 @@
 
 #include "base/checksums.h"
 #include "base/text.h"
+#include "core/geodesy/great_circle.h"
 #include "core/store/route_store.h"
+#include "core/store/waypoint_store.h"
 #include "jobs/logging/job_store.h"
 #include "platform/registry.h"
+#include "platform/threads/locks.h"
 #include "receiver/host/route_sentences.h"
 #include "receiver/host/waypoint_sentences.h"
 
@@ -19,6 +22,14 @@ constexpr std::string_view kRoute = "$PQVWRTE,";
 
 /// What a file transfer fills its last block with.
 constexpr std::string_view kPadding("\0\x1A", 2);
+
+/// Whether the unit's waypoint of that name is so far off that a route through it would lead astray.
+bool IsElsewhere(const WaypointRecord& sent) {
+  constexpr float kSamePlace = 100;  // Metres
+  const Lock lock = LockGlobalData();
+  const std::optional<int> slot = FindWaypointByName(sent.name);
+  return slot && ComputeDistanceBearing(GetWaypoint(*slot)->position, sent.position).length > kSamePlace;
+}
 
 }  // namespace
 
@@ -72,11 +83,14 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
         const StoredPart part = StoreSentWaypoint(*waypoint);
         if (part == StoredPart::None) note(Outcome::WaypointsFull);
         if (part == StoredPart::AllButLongName) note(Outcome::LongNamesFull);
+      } else if (IsElsewhere(waypoint->record)) {
+        routes.Avoid(waypoint->record.name);
       }
     } else if (line.starts_with(kRoute) && !routes.ParseRouteSentence(line.substr(kRoute.size()))) {
       note(FindFreeRoute() ? Outcome::Errors : Outcome::RoutesFull);
     }
   }
+  if (routes.HasLeftOutForThat() && !wereTaken) note(Outcome::RoutesMisled);
   return outcome;
 }
 

@@ -23,8 +23,9 @@ class JobWaypoints {
   std::vector<WaypointName> NewsOfStoredOnes() const;
 
   /// The worst that happened. What there is no room for and lines with errors are left out, and so are further
-  /// waypoints whose names come to the same, like "S1" and "S10".
-  enum class Outcome { Complete, LongNamesFull, DuplicateNames, Errors, RoutesFull, WaypointsFull };
+  /// waypoints whose names come to the same, like "S1" and "S10". A route is left out, too, if it would lead through a
+  /// waypoint of the user's own that is only a namesake, in another place.
+  enum class Outcome { Complete, LongNamesFull, DuplicateNames, Errors, RoutesMisled, RoutesFull, WaypointsFull };
   Outcome Take(bool replaceWaypoints) const;
 
   /// Once what was taken is saved.

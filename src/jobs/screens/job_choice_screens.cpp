@@ -132,7 +132,8 @@ void ReportOutcome(JobWaypoints::Outcome outcome, const std::string& fileName) {
   switch (outcome) {
     case Complete: return;
     case LongNamesFull: return ShowError(TextId::WaypointMessagesFull);
-    case DuplicateNames: return ShowError(TextId::DuplicateWptName);
+    case DuplicateNames:
+    case RoutesMisled: return ShowError(TextId::DuplicateWptName);
     case Errors: return ShowError(FormatText(TextId::CannotOpenFile, fileName));
     case RoutesFull: return ShowError(TextId::RouteMemoryFull);
     case WaypointsFull: return ShowError(TextId::WaypointMemoryFull);

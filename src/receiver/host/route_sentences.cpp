@@ -142,6 +142,8 @@ bool RouteUpload::Commit() {
   }
   if (points.size() < 2) return true;
   if (taken_ != Taken::Replace && IsRouteThrough(points)) return true;
+  const auto isAvoided = [this](const std::string& name) { return std::ranges::count(avoided_, name) > 0; };
+  if (std::ranges::any_of(series.points, isAvoided)) return hasLeftOut_ = true;
   std::optional<int> route = series.route;
   if (GetRoute(*route)) {
     if (taken_ == Taken::Skip && IsRouteThroughTwoOf(points)) return true;

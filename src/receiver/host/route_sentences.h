@@ -35,6 +35,10 @@ class RouteUpload {
   /// impossible leg, and when there is no free number; the series is then given up.
   bool ParseRouteSentence(std::string_view fields);
 
+  /// The unit's waypoint of that name is at another place than the routes mean. Those through it are left out.
+  void Avoid(std::string_view waypoint) { avoided_.emplace_back(waypoint); }
+  bool HasLeftOutForThat() const { return hasLeftOut_; }
+
  private:
   struct Series {
     int route = 0;
@@ -48,6 +52,8 @@ class RouteUpload {
   bool Commit();
 
   Taken taken_;
+  std::vector<std::string> avoided_;
+  bool hasLeftOut_ = false;
   std::optional<Series> series_;
   std::string lastContinuation_;  ///< which a host sends again when it has missed the acknowledgement
 };

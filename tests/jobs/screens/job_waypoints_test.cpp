@@ -136,6 +136,33 @@ TEST_F(JobWaypointsTest, AreOfferedAgainOnceTheMemoryHasBeenCleared) {
   Screen().ExpectTexts({"GATE", "Replace"});
 }
 
+TEST_F(JobWaypointsTest, LayNoRouteThroughANamesakeFarAway) {
+  AddTestWaypoint("GATE", At(5000, 0));
+  OpenJob();
+  Button("No");
+  Screen().ExpectTexts({"Duplicate"});
+  Screen().ExpectTidy("job-route-left-out");
+  Screen().Press({Key::Enter, Key::NextPage});
+  Menu("Close Job");
+  EXPECT_THAT(Routes(), testing::IsEmpty());
+
+  OpenJob();
+  Button("Yes");
+  Screen().Press(Key::NextPage);
+  Menu("Close Job");
+  EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+
+  // Measured anew by the user, a few metres away.
+  DeleteRoute(0);
+  SendFromTheOffice("4912.020");
+  OpenJob();
+  Button("No");
+  Screen().Press(Key::NextPage);
+  Menu("Close Job");
+  EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+  EXPECT_NEAR(MinutesOf("GATE"), 12, 1e-6);
+}
+
 TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
   for (int i = CountUserWaypoints(); i < kUserWaypointCount - 1; ++i) AddTestWaypoint(Format("W%04d", i), At(i, 0));
   OpenJob();
