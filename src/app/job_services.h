@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/alarms/alarm_monitor.h"
+#include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "jobs/logging/job_surroundings.h"
 #include "receiver/recording/raw_data_recorder.h"
@@ -25,6 +26,11 @@ class JobServices final : public JobSurroundings {
     if (goesOn) return;
     TheRawDataRecorder().StopRawDataSession();
     SetDataCollectionActive(ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation);
+  }
+  // Without the external antenna, of which an alarm tells, nothing is recorded.
+  std::optional<int> RecordedEpochs() const override {
+    if (!TheRawDataRecorder().IsRecording() || !IsExternalAntennaConnected()) return std::nullopt;
+    return TheRawDataRecorder().RecordedEpochCount();
   }
 
   double AntennaVerticalHeight() const override { return AntennaHeightAboveGround(); }

@@ -15,6 +15,7 @@
 #include "tests/scenario/unit.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/environment.h"
+#include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/storage/sync_watch.h"
@@ -461,6 +462,40 @@ TEST_F(SurveyMishaps, ChangingTheReceiverModeAsksBeforeItEndsAPostProcessingJob)
   const std::vector<OfficeEpoch> epochs = ReadRawFileInTheOffice(FilesOf('R').front()).epochs;
   EXPECT_GE(epochs.size(), 35u);
   EXPECT_EQ(epochs.back().milliseconds, end * 1000) << "data were logged that have no raw data";
+}
+
+TEST_F(SurveyMishaps, AFeatureOfAPostProcessingJobIsDoneWhenItHasRawData) {
+  WithStoredData([] { WriteSettings(setting::RawDataInterval, 10); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  for (int light = 0; light < 3; ++light) {
+    Choose({"Str Light"});
+    ASSERT_TRUE(RunUntil([this] { return IsLogging(); }, 15s));
+    RunFor(1s);
+    PressDone();
+  }
+  Choose({"Str Light"});
+  RunFor(2s);
+  for (const bool repeats : {false, true}) {
+    Screen().ExpectTexts({"Str Light", "Please wait..."});
+    Screen().ExpectTidy("no-raw-data-yet");
+    repeats ? OpenFromMenu("Repeat Feature") : PressDone();
+    Screen().ExpectTexts({"Attention", "Please wait"});
+    Screen().ExpectTidy("done-without-raw-data");
+    Screen().Press(Key::Enter);
+  }
+  Exit();
+
+  const std::vector<OfficeEpoch> epochs = ReadRawFileInTheOffice(FilesOf('R').at(0)).epochs;
+  const std::vector<OfficeFeature> lights = ReadJobInTheOffice(PathOf("JOB1.QPJ"));
+  ASSERT_EQ(lights.size(), 4u);
+  for (int light = 0; light < 3; ++light) {
+    const std::vector<OfficeFeature::Fix>& fixes = lights[light].fixes;
+    EXPECT_TRUE(std::ranges::any_of(epochs, [&fixes](const OfficeEpoch& epoch) {
+      return epoch.milliseconds >= fixes.front().seconds * 1000 && epoch.milliseconds <= fixes.back().seconds * 1000;
+    })) << light;
+  }
 }
 
 TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {

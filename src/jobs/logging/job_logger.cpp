@@ -137,6 +137,7 @@ void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues v
 }
 
 bool JobLogger::StartLogging() {
+  const std::optional<int> epochs = surroundings_.RecordedEpochs();
   const Lock lock = LockGlobalData();
   timeOnPointSeconds_ = 0;
   sampler_ = {};
@@ -148,6 +149,7 @@ bool JobLogger::StartLogging() {
 
   LoggingSlot& slot = Slot();
   slot.start = GetGpsTimeFloat();
+  slot.epochsBefore = epochs;
   slot.fixLogged = false;
   slot.stopOfLastVertex.reset();
   slot.logging = true;

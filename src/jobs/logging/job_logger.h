@@ -57,6 +57,8 @@ class JobLogger {
   bool IsLoggingAnyLevel() const;
   /// Since logging last started for the current feature.
   bool HasLoggedFix() const;
+  /// Whether a job for post-processing has recorded no raw data yet since then, though it can.
+  bool AwaitsRawData() const;
   int TimeOnPointSeconds() const;
   bool IsNested() const { return level_ > 0; }
   /// Logging has been stopped for good, for lack of room or after a failed write.
@@ -84,6 +86,7 @@ class JobLogger {
     std::optional<int> stopOfLastVertex;
     bool resumed = false;
     WeekTime start;
+    std::optional<int> epochsBefore;  ///< That the raw data had at the start.
     Offsets offsets;
     bool offsetsEntered = false;  ///< Since they were last written.
     AttributeValues values;

@@ -24,6 +24,12 @@ bool JobLogger::HasLoggedFix() const {
   return Slot().fixLogged;
 }
 
+bool JobLogger::AwaitsRawData() const {
+  if (job_.mode != JobMode::PostProcessing || !IsLogging()) return false;
+  const std::optional<int> epochs = surroundings_.RecordedEpochs();
+  return epochs && epochs == Slot().epochsBefore;
+}
+
 int JobLogger::TimeOnPointSeconds() const {
   const Lock lock = LockGlobalData();
   return timeOnPointSeconds_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 namespace plotvista {
 
 /// What the open job needs of the rest of the program. Main thread only.
@@ -11,6 +13,8 @@ class JobSurroundings {
   /// and a recording that others need goes on.
   virtual void StartRawDataSession() = 0;
   virtual void StopRawDataSession() = 0;
+  /// The epochs of the open session, or nothing while it cannot get any. Never asked with the global data lock held.
+  virtual std::optional<int> RecordedEpochs() const = 0;
 
   /// Metres from the ground up to the antenna. Asked with the global data lock held.
   virtual double AntennaVerticalHeight() const = 0;

@@ -105,6 +105,7 @@ bool FeatureLoggingScreen::OnKey(Key key) {
 
 std::string FeatureLoggingScreen::StatusLine() const {
   if (!isCurrent_) return std::string(Feature().updated ? Text(TextId::Updated) : "");
+  if (job_.logger.AwaitsRawData()) return FormatPattern("%s...", {Text(TextId::PleaseWait)});
   if (job_.logger.IsLoggingAnyLevel()) {
     return std::string(Text(job_.logger.IsNested() ? TextId::LoggingNestedFeature : TextId::Logging));
   }
@@ -142,6 +143,7 @@ void FeatureLoggingScreen::Log() {
 
 void FeatureLoggingScreen::Done() {
   if (job_.logger.IsLogging() && !job_.logger.HasLoggedFix()) return ShowError(TextId::PositionFixNotComputed);
+  if (!RequireRawData(job_)) return;
 
   bool toNextPoint = false;
   if (Type().shape == FeatureShape::Grid && job_.grid.HasUnvisitedPoints()) {

@@ -65,6 +65,12 @@ bool RequirePosition() {
   return false;
 }
 
+bool RequireRawData(const ActiveJob& job) {
+  if (!job.logger.AwaitsRawData()) return true;
+  ShowMessage(TextId::PleaseWait, TextId::Attention);
+  return false;
+}
+
 bool ReopenJobForAppend() {
   JobStore& store = JobStore::Instance();
   const auto reopen = [&store] { return store.ReopenForAppend(); };

@@ -42,6 +42,8 @@ void CloseJobScreens();
 // The steps that several screens share. Each tells the user when it fails.
 
 bool RequirePosition();
+/// Of the feature being logged.
+bool RequireRawData(const ActiveJob& job);
 bool ReopenJobForAppend();
 void EndCurrentFeature(ActiveJob& job);
 /// For what would end the feature being logged on the way, when the user may mean to go on with it.

@@ -51,7 +51,7 @@ void NewFeatureScreen::AskToCloseJob() {
 void RepeatLastFeature() {
   ActiveJob& job = TheOpenJob();
   CloseJobScreens();
-  if (RequirePosition() && ReopenJobForAppend()) {
+  if (RequireRawData(job) && RequirePosition() && ReopenJobForAppend()) {
     job.pendingLogFeature.reset();
     job.logger.RepeatLastFeature();
   }

@@ -7,6 +7,7 @@ namespace plotvista::test {
 struct RecordingSurroundings : JobSurroundings {
   void StartRawDataSession() override { recordingRawData = true; }
   void StopRawDataSession() override { recordingRawData = false; }
+  std::optional<int> RecordedEpochs() const override { return std::nullopt; }
   double AntennaVerticalHeight() const override { return antennaHeight; }
 
   double antennaHeight = 0;
