@@ -100,6 +100,15 @@ TEST_F(SearchScreens, FollowTheEditingAndDeletingOfAWaypoint) {
   EXPECT_FALSE(screen.Shows("Delete WPT"));
 }
 
+TEST_F(SearchScreens, LeadToNoOtherWaypointThatAHostHasPutInTheSlot) {
+  Run(CommandId::GoTo);
+  FindByName("User Waypoint", "w");
+  DeleteWaypoint(FindWaypointByName("WALL").value());
+  AddAt("WEST", 0, -500);
+  screen.Press(Key::Enter);  // On "WALL"
+  EXPECT_EQ(screen.ListRows(), (Rows{"well", "WEST"}));
+}
+
 TEST_F(SearchScreens, TellOfWhatIsPickedOnTheMapAndMarkIt) {
   screen.Do([] { MapObjectView::Open("", kMuseum, 0); });
   screen.Do([] { TheMapView().SetZoomLevel(3); });

@@ -1,6 +1,7 @@
 #include "search/screens/search_result_list_screen.h"
 
 #include "base/text.h"
+#include "core/editing/waypoint_editing.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
@@ -98,6 +99,8 @@ void SearchResultListScreen::Fill() {
 }
 
 void SearchResultListScreen::Choose(const SearchHit& hit) {
+  // A host may have put another waypoint in its slot since: then the list is to show what there is now.
+  if (hit.slot && GetWaypointDisplayName(*hit.slot) != hit.name) return Post([this] { Fill(); });
   if (picker_) return picker_(hit);
   TheDesktop().Add<ObjectInfoScreen>(hit);
 }
