@@ -2,6 +2,7 @@
 #include <iostream>
 
 #include "base/code_page.h"
+#include "base/text.h"
 #include "platform/files/file.h"
 #include "platform/files/volumes.h"
 #include "tools/command_line.h"
@@ -42,7 +43,15 @@ void WarnOfLostLetters(const std::string& file, std::span<const SourceFeature> s
             << " of the names have letters that the unit does not have and shows as \"?\", such as " << first << '\n';
 }
 
+/// The unit finds a map by its ending. Any other could also be a slip that writes over the map's source.
+Result<void> CheckEnding(const std::string& output, ContainerSlot slot) {
+  const auto [sort, ending] = slot == ContainerSlot::Base ? std::pair("base", ".vxb") : std::pair("detail", ".imi");
+  if (EndsWithIgnoringCase(output, ending)) return {};
+  return Failure{output + ": the name of a " + sort + " map ends with " + ending};
+}
+
 Result<void> MakeMap(const Arguments& arguments) {
+  if (const Result<void> named = CheckEnding(arguments.output, arguments.map.slot); !named) return named;
   const Result<LayerTable> table = ReadAndParse(arguments.layers, ParseLayerTable);
   if (!table) return table.Error();
   const Result<std::vector<SourceFeature>> sources = ReadAndParse(arguments.features, ParseGeoJson);

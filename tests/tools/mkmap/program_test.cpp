@@ -58,6 +58,28 @@ TEST(MkmapProgram, WarnsOfANameThatTheUnitWouldNotList) {
   }
 }
 
+TEST(MkmapProgram, WritesOnlyFilesThatTheUnitTakesForMaps) {
+  const struct {
+    const char *output, *option, *error;
+  } cases[] = {{"TOWN.IMI", "--name=Town", ""},
+               {"town.vxb", "--base", ""},
+               {"other.imi", "--base", "other.imi: the name of a base map ends with .vxb"},
+               {"other.vxb", "--name=Town", "the name of a detail map ends with .imi"},
+               {"other", "--name=Town", "the name of a detail map ends with .imi"},
+               {"in.geojson", "--name=Town", "the name of a detail map ends with .imi"}};
+  test::TempFolder folder;
+  const std::string source = WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})");
+  test::WriteText(folder / "in.geojson", source);
+  for (const auto& c : cases) {
+    const test::CommandResult result =
+        test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
+                          test::SourcePath("data/maps/detail_layers.txt"), c.option, "-o", folder / c.output});
+    EXPECT_EQ(result.exitCode, *c.error ? 1 : 0) << c.output;
+    EXPECT_THAT(result.errors, HasSubstr(c.error));
+  }
+  EXPECT_TRUE(test::ReadText(folder / "in.geojson") == source);
+}
+
 TEST(MkmapProgram, WarnsOfLettersThatTheUnitDoesNotHave) {
   test::TempFolder folder;
   for (const auto& [name, warned] : {std::pair{"Žižkova", false}, {"Łąkowa", true}}) {
