@@ -48,15 +48,17 @@ void SelectAntenna(const AntennaConstants& constants) {
   WriteSettings(setting::AntennaShmpOffset, constants.shmpOffset);
 }
 
-double AntennaSetup::TapedRadius() const { return heightType == AntennaHeightType::Slant ? constants.radius : 0; }
+bool AntennaSetup::IsSlant() const { return heightType == AntennaHeightType::Slant && height > constants.radius; }
+
+double AntennaSetup::TapedRadius() const { return IsSlant() ? constants.radius : 0; }
 
 double AntennaSetup::TapedOffset() const {
-  return constants.phaseCenterOffset - (heightType == AntennaHeightType::Slant ? constants.shmpOffset : 0);
+  return constants.phaseCenterOffset - (IsSlant() ? constants.shmpOffset : 0);
 }
 
 double AntennaSetup::VerticalHeight() const {
   const double radius = TapedRadius();
-  return TapedOffset() + std::sqrt(std::max(height * height - radius * radius, 0.0));
+  return TapedOffset() + std::sqrt(height * height - radius * radius);
 }
 
 AntennaSetup ReadAntennaSetup() {

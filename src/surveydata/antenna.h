@@ -38,11 +38,14 @@ struct AntennaSetup {
   double height = 0;  ///< as taped: to the rim when slant, to the reference point when vertical
   AntennaConstants constants;
 
+  /// Whether the tape went to the rim. No shorter one than the radius does: the antenna then stands on the mark itself,
+  /// or nearly.
+  bool IsSlant() const;
   /// The horizontal distance between the two ends of the tape.
   double TapedRadius() const;
   /// From the upper end of the tape up to the phase centre.
   double TapedOffset() const;
-  /// From the mark up to the phase centre. A slant height that does not exceed the radius counts as none.
+  /// From the mark up to the phase centre.
   double VerticalHeight() const;
 };
 

@@ -188,6 +188,28 @@ INSTANTIATE_TEST_SUITE_P(, OccupationInMotion,
                                          Occupation{"InStepWithASlowBase", 11, 1.2, kWalkStarts + 10s, {5s, 3s}, true}),
                          [](const auto& test) { return std::string(test.param.name); });
 
+TEST(SurveyDay, AnAntennaThatStandsOnTheMarkItselfNeedsNoHeight) {
+  constexpr double kPhaseCentre = 0.069;  ///< Above the bottom of the antenna's mount
+  sky::Station antenna, base;
+  antenna.track = sky::StandAt(sky::Horizon(kFirstMark).Offset({0, 0, kPhaseCentre}));
+  base.track = sky::StandAt(kBaseMark);
+  base.seed = 2;
+  Unit rover;
+  rover.PlugInReceiver(antenna, base);
+  rover.SwitchOnForRealTime();
+  rover.Screen().Press(Key::Survey);
+  rover.Screen().ExpectTexts({"0.000m", "Slant"});
+  rover.Choose({"Start"});
+  ASSERT_TRUE(rover.WaitForText("Fixed", kWalkStarts));
+  rover.Screen().Press(Key::Survey);
+  ASSERT_TRUE(rover.WaitForText("Log (1)", 20s));
+
+  const test::OfficeVector point =
+      test::ReadVectorFileInTheOffice(rover.PathOf(TheVectorFile().FileName().value())).points.at(0);
+  EXPECT_LT(Apart(point.mark, kFirstMark), kTolerance);
+  EXPECT_THAT(point.antenna, testing::ElementsAre(0, 0, testing::FloatEq(kPhaseCentre)));
+}
+
 TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
   Unit unit;
   sky::Station station;

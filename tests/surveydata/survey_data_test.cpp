@@ -45,7 +45,7 @@ TEST_F(SurveyData, ReducesTheTapedHeightToThePhaseCentre) {
 
   using enum AntennaHeightType;
   const std::tuple<AntennaHeightType, double, double> cases[] = {
-      {Slant, 1.5, 1.5267}, {Slant, 0.05, 0.03}, {Vertical, 1.5, 1.55}, {Vertical, 0, 0.05}};
+      {Slant, 1.5, 1.5267}, {Slant, 0.05, 0.1}, {Slant, 0, 0.05}, {Vertical, 1.5, 1.55}, {Vertical, 0, 0.05}};
   for (const auto& [type, taped, vertical] : cases) {
     WriteSettings(setting::AntennaHeightType, type);
     WriteSettings(setting::AntennaHeight, taped);

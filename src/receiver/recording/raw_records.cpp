@@ -158,9 +158,8 @@ std::string FormatSiteNote(const RawSite& site, std::string_view description, co
   if (site.onInitialiserBar) note += Format("%%INB=%s\r\n", site.name.c_str());
 
   const bool slant = antenna.heightType == AntennaHeightType::Slant;
-  const double radius = antenna.height > antenna.TapedRadius() ? antenna.TapedRadius() : 0;
-  return note +
-         Format("%%ANT=%07.3f,%05.3f,%07.3f,,\r\n", slant ? antenna.height : 0, radius, slant ? 0 : antenna.height);
+  return note + Format("%%ANT=%07.3f,%05.3f,%07.3f,,\r\n", slant ? antenna.height : 0, antenna.TapedRadius(),
+                       slant ? 0 : antenna.height);
 }
 
 std::string FormatAntennaNote(std::string_view antennaName) { return "%ANI=" + std::string(antennaName) + "\r\n"; }
