@@ -107,7 +107,7 @@ class ControlPointScreen : public FormScreen {
 
 void OpenOrCreatePoint(const std::string& text) {
   if (const Refusal refusal = RefuseId(text)) return ShowError(*refusal);
-  const std::string id = NormalizeSiteId(text);
+  const std::string id = SiteIdOf(text);
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
   // "C1" and "C10" are the same ID.
   if (known && !AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning)) return;

@@ -39,7 +39,7 @@ Binding<T> BindSaved(const Setting<T>& field) {
 }
 
 void TakeTypedSite(const std::string& text, const std::function<void(const ControlPointRecord&)>& onSite) {
-  const std::string id = NormalizeSiteId(text);
+  const std::string id = SiteIdOf(text);
   if (id == ReadSettings(setting::PointName)) return;
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
   if (!known) {

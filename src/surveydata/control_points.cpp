@@ -56,6 +56,11 @@ std::optional<ControlPointRecord> GetControlPoint(std::string_view id) {
   return found == points.end() ? std::nullopt : std::optional(*found);
 }
 
+std::string SiteIdOf(std::string_view typed) {
+  const std::optional<ControlPointRecord> point = GetControlPoint(typed);
+  return point ? point->id.c_str() : NormalizeSiteId(typed);
+}
+
 std::string SkipControlPoints(std::string id) {
   const std::vector<ControlPointRecord> points = GetControlPoints();
   // "????" has none after it.

@@ -27,6 +27,9 @@ struct ControlPointRecord {
 
 std::vector<ControlPointRecord> GetControlPoints();
 std::optional<ControlPointRecord> GetControlPoint(std::string_view id);
+/// The ID that the user means by `typed`: that of a control point, which may be shorter when it comes from the office,
+/// or else a normalised one.
+std::string SiteIdOf(std::string_view typed);
 /// `id`, or the first one after it that names no control point.
 std::string SkipControlPoints(std::string id);
 

@@ -1,12 +1,12 @@
 #include "surveydata/present_site.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
 
 #include "base/text.h"
 #include "core/store/settings.h"
 #include "platform/registry.h"
-#include "surveydata/site_id.h"
 
 namespace plotvista {
 
@@ -54,8 +54,9 @@ void KeepSite(std::string_view name, const SurveySite& site) {
 
 std::optional<SurveySite> ReadKeptSite(std::string_view name) {
   const std::string kept = ReadRegistryString(kSurveySitesKey, name, "");
-  if (kept.size() < kSiteIdLength) return std::nullopt;
-  return SurveySite{kept.substr(0, kSiteIdLength), std::string(Trim(kept.substr(kSiteIdLength)))};
+  const std::size_t end = std::min(kept.find(' '), kept.size());
+  if (end == 0) return std::nullopt;
+  return SurveySite{kept.substr(0, end), std::string(Trim(kept.substr(end)))};
 }
 
 bool IsTypedSite(std::string_view id) {

@@ -379,6 +379,30 @@ TEST_F(BaseStationTest, ASurveyMayCheckThePointThatTheBaseStoodOn) {
   }
 }
 
+TEST_F(BaseStationTest, APointFromTheOfficeIsFoundByItsShortId) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WithStoredData([] {
+    EXPECT_TRUE(StoreControlPoint({"BM10", "Gate", GeodeticPosition{At(20, 0), 57}}));
+    EXPECT_TRUE(StoreControlPoint({"BM1", "Bench mark", GeodeticPosition{At(10, 0), 56}}));
+    EXPECT_TRUE(StoreControlPoint({"12", "Peg", std::nullopt}));
+  });
+  Begin();
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"12"});
+  ExpectMessage("already exists");
+  LeaveForms();
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"bm1"});
+  ExpectMessage("already exists");
+  Choose({"Start"});
+  EXPECT_EQ(TheBaseOutput().Mark().value().height, 56);
+
+  Kill();
+  Begin();
+  Screen().Press(Key::Survey);
+  EXPECT_EQ(ReadSettings(setting::PointName), "12");
+}
+
 TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
