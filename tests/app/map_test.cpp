@@ -121,6 +121,19 @@ TEST(ApplicationMap, TheDetailsOfARoadLeadToItsProfile) {
   EXPECT_GT(profile.Maximum() - profile.Minimum(), 10);
 }
 
+TEST(ApplicationMap, TheRoadAheadIsDescribedWhereItIsNotWhereTheUnitIs) {
+  TestApp app;
+  const LatLon unit = Offset(Degrees(49.2, 9.9), -50, -150);
+  TestScreen& screen = StartInTheDemoTown(app, unit);
+  DeliverFix(MakeFix(unit, 430), MakeVelocity(2, 0));
+  screen.Refresh();
+  screen.Press(Key::Enter);
+  screen.Choose("High Street");
+  screen.ExpectTexts({"50m", "000"});
+  for (const char* text : {"Mark", "Save"}) screen.TapText(text);
+  EXPECT_LT(ComputeDistanceBearing(GetWaypoint(0).value().position, Offset(unit, 50, 0)).length, 1);
+}
+
 TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   const LatLon place = Degrees(49.2, 9.9);
   TestApp app;
