@@ -66,7 +66,7 @@ struct Decoder : testing::Test, test::TestLink {
   ReceiverDataDecoder decoder{reader, engine, recorder};
 };
 
-TEST_F(Decoder, IgnoresEpochsUntilItHasACredibleTimeAndThenSetsTheDeviceClockOnce) {
+TEST_F(Decoder, IgnoresEpochsUntilItHasACredibleTimeAndThenKeepsTheDeviceClock) {
   Receive(ZdaMessage{{2006, 5, 1}});
   ReceiveEpoch(561600);
   EXPECT_EQ(recorder.cycleCount, 0);
@@ -76,9 +76,12 @@ TEST_F(Decoder, IgnoresEpochsUntilItHasACredibleTimeAndThenSetsTheDeviceClockOnc
   EXPECT_EQ(GetGpsTime(), (WeekTime{2460, 604799}));
   ReceiveEpoch(0);
   EXPECT_EQ(recorder.cycles.Get().at(0).epoch.week, 2461);
+  ReceiveTime({2461, 4});
+  ReceiveEpoch(4);
+  EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2460, 604799 - 18})) << "a late message is no reason to set it anew";
   ReceiveTime({2461, 500});
   ReceiveEpoch(500);
-  EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2460, 604799 - 18}));
+  EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2461, 500 - 18}));
 
   Receive(IonMessage{});
   EXPECT_EQ(GetUtcMinusGps(), -18);

@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "base/measures.h"
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
 #include "core/store/fix_store.h"
@@ -185,6 +186,20 @@ TEST_F(InTheField, AReceiverThatFallsSilentOnAGoodCableLeavesNoPositionAndNoSate
   EXPECT_FALSE(GetSolutionCopy().valid);
   EXPECT_EQ(GetTrackedSatelliteCount(), 0);
   EXPECT_TRUE(GetReceiverStatusRecord().gps.empty());
+}
+
+TEST_F(InTheField, TheMachinesClockMayBeSetWithoutChangingTheDayOfTheSurvey) {
+  PlugInReceiver(Standing(kTown));
+  WithStoredData([] { WriteSettings(setting::ShowMapTips, false); });
+  StartAtPage(PageId::Position);
+  ASSERT_TRUE(RunUntil(HasPosition));
+  // The unit's clock runs on the machine's, which a network may set at any time.
+  SetSystemClockFromGps(GetSystemTimeAsGps() + kSecondsPerDay + kSecondsPerHour);
+  RunFor(3s);
+  Screen().ExpectTexts({"11:59:"});
+  Screen().Press(Key::Survey);
+  Screen().Choose("Start");
+  EXPECT_THAT(TheRawDataRecorder().FileName().value_or("no file"), testing::EndsWith(".360"));
 }
 
 TEST_F(InTheField, APoleThatWalkedWithoutCorrectionsIsWhereItStandsWhenTheyComeBack) {

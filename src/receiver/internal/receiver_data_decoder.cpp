@@ -130,7 +130,7 @@ void ReceiverDataDecoder::PublishEpoch() {
   PublishSatelliteLists(builder_.Satellites());
   publishedWeek_ = builder_.Epoch().week;
   UpdateStationarySince();
-  SetSystemClockOnce();
+  KeepSystemClock();
   RecordEpoch();
 }
 
@@ -143,9 +143,12 @@ void ReceiverDataDecoder::UpdateStationarySince() const {
   }
 }
 
-void ReceiverDataDecoder::SetSystemClockOnce() const {
-  if (HasStatus(Status::SystemClockSet)) return;
-  SetSystemClockFromGps(GpsToUtc(*receiverTime_));
+/// It runs on the machine's clock, which a network or the user may set at any time.
+void ReceiverDataDecoder::KeepSystemClock() const {
+  constexpr double kLatestMessage = 5;  // Seconds
+  const WeekTime utc = GpsToUtc(*receiverTime_);
+  if (HasStatus(Status::SystemClockSet) && std::abs(GetSystemTimeAsGps() - utc) <= kLatestMessage) return;
+  SetSystemClockFromGps(utc);
   SetStatus(Status::SystemClockSet);
 }
 

@@ -44,7 +44,7 @@ class ReceiverDataDecoder {
   void ResetEngineWhenDue();
   void PublishEpoch();
   void UpdateStationarySince() const;
-  void SetSystemClockOnce() const;
+  void KeepSystemClock() const;
   bool IsRecordable() const;
   void RecordEpoch();
   void RecordMessage(std::string_view tag, ByteSpan payload);
