@@ -16,7 +16,7 @@ class HastyClock final : public Clock {
 
   Duration Now() const override;
   UtcInstant UtcNow() const override;
-  std::chrono::seconds LocalOffset() const override { return {}; }
+  std::chrono::seconds LocalOffsetAt(UtcInstant) const override { return {}; }
   Duration RealTimeBefore(Duration deadline) const override;
 
  private:

@@ -27,6 +27,8 @@ void WindowTimer::Run() {
   if (IsSiblingProgramRunning()) return;
   if (!IsPanningTheMap()) TheDesktop().PostRefresh();
   DeviceClock::Instance().CountRefresh();
+  // Daylight saving may begin while the program runs, and GPS may have set another date.
+  WriteSettings(setting::LocalUtcOffset, GetLocalUtcOffsetSeconds());
   if (HasStatus(Status::SimulatorRunning)) RunSimulatorStep();
   if (clock_.Now() - start_ > kAlarmMonitorDelay) MonitorAlarmConditions();
   ShowAlarms();

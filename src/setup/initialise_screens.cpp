@@ -95,7 +95,7 @@ void PositionInitScreen::Accept() {
     const bool typedInUtc = ReadSettings(setting::TimeFormat) == TimeFormat::Utc;
     typedInUtc ? SetSystemClockFromGps(ShownTime()) : SetLocalClockFromGps(ShownTime());
     ClearStatus(Status::SystemClockSet);  // The receiver's next time is better.
-    SetGpsTimeBase(GetGpsTimeDouble() + clockChange_);
+    SetGpsTimeBase(UtcToGps(GetSystemTimeAsGps()));
   }
   const GeodeticPosition antenna{position_.latLon, static_cast<float>(position_.height + AntennaHeightAboveGround())};
   StoreManualFix(

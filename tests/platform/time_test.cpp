@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
+#include <ctime>
+#include <tuple>
 
 #include "tests/support/device/test_device.h"
 
@@ -45,6 +48,22 @@ TEST(DeviceClock, IsAnOffsetFromTheMachineInAHalfHourZone) {
   machine.Advance(2s);
   SetSystemClockFromGps({-1, 0});
   EXPECT_EQ(GetSystemTimeAsGps(), (WeekTime{2450, 604800 - 19800 + 2}));
+}
+
+TEST(DeviceClock, HasTheDaylightSavingOfItsOwnDateNotOfTheMachines) {
+  ASSERT_EQ(setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1), 0);
+  tzset();
+  const SystemClock machine;
+  const DeviceClock clock(machine);
+  const WeekTime winter = CalendarToGpsTime({2026, 1, 15, 12}), summer = CalendarToGpsTime({2026, 7, 15, 12});
+  for (const auto& [utc, other, offset] : {std::tuple{winter, summer, 3600}, {summer, winter, 7200}}) {
+    SetSystemClockFromGps(other);
+    SetLocalClockFromGps(utc + offset);
+    EXPECT_NEAR(GetSystemTimeAsGps() - utc, 0, 1);
+    EXPECT_EQ(GetLocalUtcOffsetSeconds(), offset);
+  }
+  unsetenv("TZ");
+  tzset();
 }
 
 TEST(GpsTimeBase, RunsFromAFixedTimeUntilItIsSet) {

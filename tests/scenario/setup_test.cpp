@@ -168,6 +168,21 @@ TEST_F(SetupByKeys, NorthUnitsAndTimeReachThePagesAndOutliveARestart) {
   EXPECT_THAT(showOnThePositionPage(), changed);
 }
 
+TEST_F(SetupByKeys, LocalTimesFollowAChangeToDaylightSaving) {
+  WithStoredData([] {
+    WriteSettings(setting::TimeFormat, TimeFormat::Local24Hours);
+    WriteSettings(setting::PositionPageFields[0], NavFieldKind::Time);
+    WriteSettings(setting::ShowMapTips, false);
+  });
+  Time().SetLocalOffset(1h);
+  StartAtPage(PageId::Position);
+  Screen().ExpectTexts({"12:59:4", "12:59"});
+  Time().SetLocalOffset(2h);
+  Screen().Refresh(2);
+  Screen().ExpectTexts({"13:59:4"});
+  EXPECT_FALSE(Screen().Shows("12:59"));
+}
+
 TEST_F(SetupByKeys, TheBeeperSoundsAnAlarmOnlyWhenItIsOn) {
   const auto beepsForAnAlarm = [this] {
     const int before = BeepCount();
@@ -286,10 +301,10 @@ TEST_F(SetupByKeys, ATypedTimeAndDateHoldOnlyUntilTheReceiverTellsThem) {
 
 TEST_F(SetupByKeys, AResetTakesTheRasterOffTheMapAndKeepsTheTimeZone) {
   TestGeoTiff{.mark = {200, 130}, .markAt = {9.9, 49.2}}.Write(PathOf("photo.tif"));
+  Time().SetLocalOffset(1h);
   StartInTheDemoTown();
   Change({"Select Map", "Raster Map", "photo.tif"});
   EXPECT_GT(PixelsOf(kRasterPaper), 0);
-  WriteSettings(setting::LocalUtcOffset, 3600);
 
   ChangeWithConsent({"Clear Memory", "Reset default"});
   EXPECT_EQ(PixelsOf(kRasterPaper), 0);

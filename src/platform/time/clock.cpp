@@ -17,10 +17,10 @@ Duration SystemClock::Now() const { return std::chrono::steady_clock::now() - st
 
 UtcInstant SystemClock::UtcNow() const { return std::chrono::system_clock::now(); }
 
-std::chrono::seconds SystemClock::LocalOffset() const {
-  const std::time_t now = std::time(nullptr);
+std::chrono::seconds SystemClock::LocalOffsetAt(UtcInstant utc) const {
+  const std::time_t time = std::chrono::floor<std::chrono::seconds>(utc).time_since_epoch().count();
   std::tm local{};
-  return std::chrono::seconds(localtime_r(&now, &local) ? local.tm_gmtoff : 0);
+  return std::chrono::seconds(localtime_r(&time, &local) ? local.tm_gmtoff : 0);
 }
 
 Duration SystemClock::RealTimeBefore(Duration deadline) const { return std::max(deadline - Now(), Duration::zero()); }

@@ -26,8 +26,8 @@ class Clock {
   virtual Duration Now() const = 0;
   /// The date and time of the machine.
   virtual UtcInstant UtcNow() const = 0;
-  /// The machine's local time minus UTC.
-  virtual std::chrono::seconds LocalOffset() const = 0;
+  /// Local time minus UTC at that instant, in the machine's time zone.
+  virtual std::chrono::seconds LocalOffsetAt(UtcInstant utc) const = 0;
   /// For code that blocks in the operating system: the real time it may block before it must compare `Now()` with
   /// `deadline` again. Zero once the deadline has passed.
   virtual Duration RealTimeBefore(Duration deadline) const = 0;
@@ -44,7 +44,7 @@ class SystemClock final : public Clock {
  public:
   Duration Now() const override;
   UtcInstant UtcNow() const override;
-  std::chrono::seconds LocalOffset() const override;
+  std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override;
   Duration RealTimeBefore(Duration deadline) const override;
 
  private:
@@ -58,15 +58,16 @@ class ManualClock final : public Clock {
       : start_(start), localOffset_(localOffset) {}
 
   void Advance(Duration duration) { elapsed_ += duration.count(); }
+  void SetLocalOffset(std::chrono::seconds offset) { localOffset_ = offset; }
 
   Duration Now() const override { return Duration(elapsed_.load()); }
   UtcInstant UtcNow() const override { return start_ + Now(); }
-  std::chrono::seconds LocalOffset() const override { return localOffset_; }
+  std::chrono::seconds LocalOffsetAt(UtcInstant) const override { return localOffset_; }
   Duration RealTimeBefore(Duration deadline) const override { return Milliseconds(Now() < deadline ? 1 : 0); }
 
  private:
   UtcInstant start_;
-  std::chrono::seconds localOffset_;
+  std::atomic<std::chrono::seconds> localOffset_;
   std::atomic<Duration::rep> elapsed_ = 0;
 };
 

@@ -19,7 +19,7 @@ class DeviceClock final : public Clock, public Singleton<DeviceClock> {
 
   Duration Now() const override { return machine_.Now(); }
   UtcInstant UtcNow() const override { return machine_.UtcNow() + Duration(offset_.load()); }
-  std::chrono::seconds LocalOffset() const override { return machine_.LocalOffset(); }
+  std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override { return machine_.LocalOffsetAt(utc); }
   Duration RealTimeBefore(Duration deadline) const override { return machine_.RealTimeBefore(deadline); }
 
   void SetUtc(UtcInstant utc) { offset_ = (utc - machine_.UtcNow()).count(); }
@@ -46,7 +46,7 @@ void SetLocalClockFromGps(WeekTime local);
 WeekTime GetSystemTimeAsGps();
 WeekTime GetLocalTimeAsGps();
 
-/// Local time minus UTC in the machine's time zone.
+/// Local time minus UTC at the device clock's time, in the machine's time zone.
 int GetLocalUtcOffsetSeconds();
 
 /// The refreshes since the start, times `kTicksPerRefresh`.

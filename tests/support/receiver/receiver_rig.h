@@ -43,7 +43,7 @@ class ReceiverRig final : public Clock {
 
   Duration Now() const override { return device_.Time().Now(); }
   UtcInstant UtcNow() const override { return device_.Time().UtcNow(); }
-  std::chrono::seconds LocalOffset() const override { return device_.Time().LocalOffset(); }
+  std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override { return device_.Time().LocalOffsetAt(utc); }
   Duration RealTimeBefore(Duration deadline) const override;
 
  private:
@@ -55,7 +55,7 @@ class ReceiverRig final : public Clock {
     explicit NeverWaitingClock(const Clock& source) : time(source) {}
     Duration Now() const override { return time.Now(); }
     UtcInstant UtcNow() const override { return time.UtcNow(); }
-    std::chrono::seconds LocalOffset() const override { return time.LocalOffset(); }
+    std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override { return time.LocalOffsetAt(utc); }
     Duration RealTimeBefore(Duration) const override { return Duration::zero(); }
 
     const Clock& time;
