@@ -181,7 +181,6 @@ TEST(NmeaComPort, IsOfferedOnFreeRealPortsOnly) {
                                    device.PlugIn("COM9:")};
   ASSERT_TRUE(Registry::Instance().AddActiveDriver("COM4:", kVirtualSerialDriver));
   EXPECT_THAT(ListFreeComPorts(), ElementsAre(3, 9));
-  EXPECT_FALSE(OpenNmeaComPort("COM1:"));
   EXPECT_TRUE(OpenNmeaComPort("COM3:"));
   EXPECT_THAT(ListFreeComPorts(), ElementsAre(9));
 }

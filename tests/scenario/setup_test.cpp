@@ -110,6 +110,23 @@ TEST_F(SetupByKeys, NmeaIsSentOnTheChosenPortAndSpeedAlsoAfterARestart) {
   EXPECT_EQ(drain(), 0u);
 }
 
+TEST_F(SetupByKeys, NmeaLeavesOnThePortThatTheScreenNamesOrNotAtAll) {
+  PseudoTerminal corrections = PlugInDataPort("COM2:");
+  StartWithReceiver(PageId::Compass);
+  OpenSetup({"NMEA output", "NMEA output"});
+  Screen().ExpectTexts({"Cannot open", "COM port"});
+  Screen().Press(Key::Enter);
+  EXPECT_FALSE(ReadSettings(setting::NmeaOutputOn));
+
+  PseudoTerminal listener = PlugIn("COM1:");
+  Screen().Choose("NMEA output");
+  Leave();
+  RunFor(2s);
+  EXPECT_THAT(ReadUntil(listener, "$GPGGA"), HasSubstr("$GPGGA"));
+  std::array<std::uint8_t, 16> buffer;
+  EXPECT_EQ(corrections.Read(buffer, 50ms), 0u);
+}
+
 TEST_F(SetupByKeys, TheFormatAndTheLanguageReachThePositionPageAndOutliveARestart) {
   StartWithReceiver(PageId::Position);
   Change({"Coord System", "Primary", "Format", "UTM"});

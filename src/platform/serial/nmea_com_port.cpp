@@ -16,7 +16,6 @@ constexpr int kLastNmeaPort = 9;
 }  // namespace
 
 bool OpenNmeaComPort(std::string_view name) {
-  if (name == kLinkPortName) return false;
   const Result<void> opened = TheNmeaComPort().OpenOrAwait(name);
   if (!opened) ReportFailureOnce(opened.Error());
   return static_cast<bool>(opened);

@@ -17,8 +17,7 @@ class NmeaComPort : public SerialPort, public Singleton<NmeaComPort> {
 
 inline SerialPort& TheNmeaComPort() { return NmeaComPort::Instance(); }
 
-/// Whether the port is now open, if only for a device that is yet to come. The link port is refused: it belongs to the
-/// data ports.
+/// Whether the port is now open, if only for a device that is yet to come. It must not be a data port.
 bool OpenNmeaComPort(std::string_view name);
 
 /// "COM3:"

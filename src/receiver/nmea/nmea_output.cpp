@@ -74,9 +74,14 @@ void NmeaOutput::ApplySettings() {
   const std::lock_guard lock(mutex_);
   SwitchOff();
   if (!ReadSettings(setting::NmeaOutputOn)) return;
-  if (linkPortTaken_ && ReadSettings(setting::NmeaPortName) == kLinkPortName) return;
+  if (linkPortTaken_ && UsesLinkPort()) return;
   mode_ = OpenNmeaOutputPort();
   if (mode_ == NmeaOutputMode::Off) WriteSettings(setting::NmeaOutputOn, false);
+}
+
+/// Without "COM1:" among the data ports, the link port is another one, perhaps that of the corrections.
+bool NmeaOutput::UsesLinkPort() const {
+  return ReadSettings(setting::NmeaPortName) == kLinkPortName && ports_.Find(kLinkPortName);
 }
 
 NmeaOutputMode NmeaOutput::OpenNmeaOutputPort() const {
@@ -85,7 +90,7 @@ NmeaOutputMode NmeaOutput::OpenNmeaOutputPort() const {
   const int parity = ReadSettings(setting::NmeaPortParity);
   const int stopBits = ReadSettings(setting::NmeaPortStopBits);
   const int dataBits = ReadSettings(setting::NmeaPortDataBits);
-  if (name == kLinkPortName) {
+  if (UsesLinkPort()) {
     ports_.ConfigureLinkComPort(baudRate, parity, stopBits, dataBits);
     return NmeaOutputMode::LinkPort;
   }

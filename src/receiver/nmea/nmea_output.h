@@ -41,6 +41,7 @@ class NmeaOutput final : public Singleton<NmeaOutput>, public Runnable {
   void ReturnToLinkPort();
 
  private:
+  bool UsesLinkPort() const;
   NmeaOutputMode OpenNmeaOutputPort() const;
   // False while the line is busy: then try again soon.
   bool SendNmeaOutputSentences();

@@ -22,7 +22,7 @@ inline std::string WithChecksum(std::string sentence) {
   return sentence;
 }
 
-/// A unit with a host on "COM3:" and a second cable on "COM4:". The ports are served without a pause, so time need
+/// A unit with a host on "COM1:" and a second cable on "COM4:". The ports are served without a pause, so time need
 /// not pass and nothing times out unless the test lets it.
 class HostFixture : public testing::Test, protected TestCore {
  protected:
@@ -69,7 +69,7 @@ class HostFixture : public testing::Test, protected TestCore {
     return HearAll();
   }
 
-  std::optional<PseudoTerminal> cable_ = PlugInDataPort("COM3:");
+  std::optional<PseudoTerminal> cable_ = PlugInDataPort("COM1:");
   PseudoTerminal otherCable_ = PlugInDataPort("COM4:");
   MapContainers maps_;
   std::vector<MapGroupName> mapGroups_;

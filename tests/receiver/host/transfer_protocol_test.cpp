@@ -245,7 +245,7 @@ TEST_F(HostLinkThreads, SurvivesNoiseOverlongLinesAndUnplugging) {
 
   Write("$PQVWCMD,VER");
   cable_.reset();
-  cable_.emplace(PlugIn("COM3:"));
+  cable_.emplace(PlugIn("COM1:"));
   ASSERT_TRUE(AdvanceUntil([&] {
     Write(query);
     std::uint8_t first[1];
