@@ -76,6 +76,7 @@ struct MapSlot {
   std::string_view offName;
   std::optional<std::string_view> markerMember;  ///< What a container must hold; the raster map is none.
   std::vector<MapCatalogEntry> files;
+  bool isOpen = true;  ///< False when the file could not be opened at the start. It may be there by now.
 };
 
 void StoreChoice(const MapSlot& slot, const MapCatalogEntry& file) {
@@ -133,8 +134,8 @@ void ChooseMap(const MapSlot& slot) {
     ++i;
   }
   TheDesktop().Add<ChoiceList>(slot.title, options, present, [slot, present](int chosen) {
-    if (chosen != present)
-      UseMap(slot, chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : slot.files[chosen]);
+    if (chosen == present && (chosen == kOff || slot.isOpen)) return;
+    UseMap(slot, chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : slot.files[chosen]);
   });
 }
 
@@ -194,9 +195,10 @@ void OpenMapSelection() {
       {TextId::Basemap, setting::BaseMapName, setting::BaseMapVolume, std::nullopt, "", kBaseMarkerMember,
        BaseMapsOnOffer(catalogs)},
       {TextId::DetailMap, setting::DetailMapName, setting::DetailMapVolume, TextId::DetailMapOff, kNoDetailMapName,
-       kMapListMember, EntriesOf(catalogs.DetailMaps())},
+       kMapListMember, EntriesOf(catalogs.DetailMaps()),
+       MapContainers::Instance().Get(ContainerSlot::Detail) != nullptr},
       {TextId::RasterMap, setting::RasterMapName, setting::RasterMapVolume, TextId::RasterMapOff, "", std::nullopt,
-       ListRasterMaps()},
+       ListRasterMaps(), RasterMapOverlay::Exists() && RasterMapOverlay::Instance().IsOpen()},
   };
   FormScreen& form = OpenForm(TextId::SelectMap);
   for (const MapSlot& slot : slots) {

@@ -316,6 +316,23 @@ TEST_F(SetupByKeys, ATypedTimeAndDateHoldOnlyUntilTheReceiverTellsThem) {
   EXPECT_NEAR(GetSystemTimeAsGps() - GpsToUtc(GetGpsTime()), 0, 1) << "Survey files are named after its day";
 }
 
+TEST_F(SetupByKeys, AMapThatCouldNotBeOpenedAtTheStartCanBeChosenAgain) {
+  InsertCard();
+  TestGeoTiff{.mark = {200, 130}, .markAt = {9.9, 49.2}}.Write(PathOf("photo.tif", Volume::Card));
+  StartInTheDemoTown();
+  Change({"Select Map", "Raster Map", "photo.tif (SD)"});
+  EXPECT_GT(PixelsOf(kRasterPaper), 0);
+  Exit();
+  RemoveCard();
+  std::filesystem::resize_file(PathOf("detail00.imi"), 1000);
+  StartAtPage(PageId::Map);
+  InsertCard();
+  Change({"Select Map", "Raster Map", "photo.tif (SD)"});
+  EXPECT_GT(PixelsOf(kRasterPaper), 0);
+  OpenSetup({"Select Map", "Detail Map", "detail00.imi"});
+  EXPECT_TRUE(Screen().Shows("Invalid")) << AllTexts();
+}
+
 TEST_F(SetupByKeys, AResetTakesTheRasterOffTheMapAndKeepsTheTimeZone) {
   TestGeoTiff{.mark = {200, 130}, .markAt = {9.9, 49.2}}.Write(PathOf("photo.tif"));
   Time().SetLocalOffset(1h);

@@ -16,6 +16,7 @@ class RasterMapOverlay : public Singleton<RasterMapOverlay> {
 
   /// Shows this raster, or none, in place of the one before.
   void Show(std::optional<RasterMap> raster);
+  bool IsOpen() const { return raster_.has_value(); }
 
  private:
   std::optional<RasterMap> raster_;
