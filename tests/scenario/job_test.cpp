@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/angles.h"
+#include "core/alarms/alarms.h"
 #include "core/store/status_word.h"
 #include "jobs/logging/job_store.h"
 #include "tests/scenario/fed_unit.h"
@@ -8,6 +9,7 @@
 #include "tests/support/maps/map_members.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
+#include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -198,6 +200,55 @@ TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   unit.Choose({"Str Light"});
   unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
   EXPECT_TRUE(ReadText(file) == longer);
+}
+
+TEST(JobScenario, ItIsClosedWithoutAWordWhenAllOfItIsOnThePulledCard) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.PressDone();
+  unit.RemoveCard();
+  unit.OpenFromMenu("Close Job");
+  EXPECT_FALSE(unit.Screen().Shows("Cannot"));
+  unit.InsertCard();
+  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ", Volume::Card)).size(), 1u);
+}
+
+TEST(JobScenario, AFeatureThatTheMediumRefusesIsNotPassedOffAsStored) {
+  FedUnit unit;
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  bool told = false;
+  const SyncWatch failsOnce([&](const std::filesystem::path& path) {
+    if (path.filename() == "JOB1.QPJ" && !std::exchange(told, true)) throw MediumFailure();
+  });
+  unit.OpenFromMenu("Close Job");
+  EXPECT_TRUE(told);
+  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+}
+
+TEST(JobScenario, ThatItIsFullIsSaidAlsoAfterALineThatRanOutOfRoom) {
+  FedUnit unit;
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  UpdateLoggingMemoryFullAlarm(true);  // As such a line does.
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.AcknowledgeAlarms();
+  unit.FillVolume(Volume::Internal, 50'000);
+  unit.OpenFromMenu("New Feature");
+  unit.Choose({"Road"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.Screen().ExpectTexts({"Out of data memory"});
 }
 
 TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {

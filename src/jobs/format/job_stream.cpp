@@ -14,10 +14,15 @@ void JobStream::Write(JobRecord record) {
 
 bool JobStream::Flush() {
   Lock lock = LockGlobalData();
+  // With all of it safe on its card, that may have been pulled.
+  if (heldBack_.empty() && written_ == stored_ && file_.Size() == written_) return true;
+  const std::uint64_t end = Position();
   bool stored = WriteHeldBack() && (file_.Size() == written_ || file_.Truncate(written_));
   lock.unlock();
-  stored = stored && file_.SyncFile();
+  if (stored && !file_.SyncFile()) lost_ = true;  // The system tells of it only once.
   lock.lock();
+  stored = stored && !lost_;
+  if (stored) stored_ = end;
   failed_ |= !stored;
   return stored;
 }

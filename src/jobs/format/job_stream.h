@@ -33,8 +33,10 @@ class JobStream {
 
   File file_;
   std::uint64_t written_;
+  std::uint64_t stored_ = 0;  ///< So much of it is on the storage medium.
   Bytes heldBack_;
   bool failed_ = false;
+  bool lost_ = false;  ///< The medium has refused what the file had taken.
 };
 
 }  // namespace plotvista

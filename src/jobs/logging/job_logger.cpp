@@ -336,7 +336,10 @@ bool JobLogger::CheckSpace(bool forNewFeature) {
       used >= room || free < kStopBelowFreeBytes || (forNewFeature && job_.features.Count() >= job_.featureCapacity);
   if (noRoom || file_.stream->HasFailed()) {
     PauseLogging();
-    if (!std::exchange(full_, true)) file_.stream->Reserve(std::min(free, kReservedBytes));
+    if (!std::exchange(full_, true)) {
+      file_.stream->Reserve(std::min(free, kReservedBytes));
+      UpdateLoggingMemoryFullAlarm(false);  // A survey's may still be active, but the user must hear of this one too.
+    }
     UpdateLoggingMemoryFullAlarm(true, space && noRoom ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   } else if (used + kFeatureAllowance >= room || free < kWarnBelowFreeBytes) {
     UpdateLoggingMemoryLowAlarm(true);

@@ -3,6 +3,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -13,9 +14,13 @@ namespace {
 std::mutex mutex;
 SyncWatch::Action action;
 
-void Announce(int descriptor) {
+bool Announce(int descriptor) try {
   const std::lock_guard lock(mutex);
   if (action) action(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor)));
+  return true;
+} catch (MediumFailure) {
+  errno = EIO;
+  return false;
 }
 
 void Replace(SyncWatch::Action next) {
@@ -31,11 +36,9 @@ SyncWatch::~SyncWatch() { Replace({}); }
 }  // namespace plotvista::test
 
 extern "C" int fsync(int descriptor) {
-  plotvista::test::Announce(descriptor);
-  return static_cast<int>(syscall(SYS_fsync, descriptor));
+  return plotvista::test::Announce(descriptor) ? static_cast<int>(syscall(SYS_fsync, descriptor)) : -1;
 }
 
 extern "C" int fdatasync(int descriptor) {
-  plotvista::test::Announce(descriptor);
-  return static_cast<int>(syscall(SYS_fdatasync, descriptor));
+  return plotvista::test::Announce(descriptor) ? static_cast<int>(syscall(SYS_fdatasync, descriptor)) : -1;
 }
