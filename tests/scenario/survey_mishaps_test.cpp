@@ -623,6 +623,22 @@ TEST_F(SurveyMishaps, NoFileIsNamedLikeOneOnACardThatIsOut) {
   EXPECT_EQ(names.size(), 2u);
 }
 
+TEST_F(SurveyMishaps, AFinishedSurveyIsNoFailureWithoutItsCard) {
+  RecordOnCard();
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  Screen().Press(Key::Survey);
+  RunFor(4s);
+  const auto name = std::filesystem::path(Value("File Name"));
+  RemoveCard();
+  EndSurvey();
+  EXPECT_FALSE(Screen().Shows("Error")) << testing::PrintToString(Screen().Texts());
+  InsertCard();
+  EXPECT_EQ(ReadVectorFileInTheOffice(PathOf(name.native(), Volume::Card)).points.size(), 1u);
+}
+
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
   PlugInReceiver(Standing(), Base());

@@ -96,7 +96,9 @@ bool VectorFileWriter::CloseVectorFile() {
   if (!file_) return true;
   const bool empty = header_.recordCount == 0;
   if (empty) file_->DeleteIfEmpty();
-  const bool completed = empty || (UpdateHeader() && file_->stream.CloseFile());
+  // With the last point safe on its card, that may have been pulled.
+  const bool counted = pointsCounted_ == header_.recordCount || UpdateHeader();
+  const bool completed = empty || (counted && file_->stream.CloseFile());
   LeaveFile();
   return completed;
 }
@@ -104,6 +106,7 @@ bool VectorFileWriter::CloseVectorFile() {
 void VectorFileWriter::LeaveFile() {
   file_.reset();
   header_ = {};
+  pointsCounted_ = 0;
   lastPoint_.reset();
 }
 
@@ -166,6 +169,7 @@ bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime s
 bool VectorFileWriter::UpdateHeader() {
   File& stream = file_->stream;
   const bool written = stream.SeekFile(0) && stream.WriteFileBytes(Encode(header_));
+  if (written) pointsCounted_ = header_.recordCount;
   return stream.SeekFile(0, SeekOrigin::End) && written;
 }
 

@@ -62,6 +62,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   mutable std::mutex mutex_;
   std::optional<RecordFile> file_;
   VectorFileHeader header_;
+  int pointsCounted_ = 0;  ///< by the header in the file
   WeekTime occupiedSince_;
   AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;
