@@ -35,6 +35,10 @@ TextRow ToRow(const ControlPointRecord& point) {
   return row;
 }
 
+Failure FailureOfList(std::string_view cause) {
+  return {FormatPattern("%s:$%s", {Text(TextId::ControlPoints), cause})};
+}
+
 auto HasId(std::string_view id) {
   return [id](const ControlPointRecord& point) { return EqualsIgnoringCase(point.id, id); };
 }
@@ -73,7 +77,9 @@ std::string SkipControlPoints(std::string id) {
 Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points) {
   std::vector<TextRow> rows;
   std::ranges::transform(points, std::back_inserter(rows), ToRow);
-  return WriteTextTable(kFileName, rows);
+  const Result<void> written = WriteTextTable(kFileName, rows);
+  // It can fail beside a survey whose point is safe on the card.
+  return written ? written : FailureOfList(written.Error().message);
 }
 
 Result<void> StoreControlPoint(const ControlPointRecord& point) {
@@ -81,7 +87,7 @@ Result<void> StoreControlPoint(const ControlPointRecord& point) {
   if (const auto old = std::ranges::find_if(points, HasId(point.id)); old != points.end()) {
     *old = point;
   } else if (points.size() >= kSurveyTableCapacity) {
-    return Failure{FormatPattern("%s:$%s", {Text(TextId::ControlPoints), Text(TextId::NotEnoughSpace)})};
+    return FailureOfList(Text(TextId::NotEnoughSpace));
   } else {
     points.push_back(point);
   }

@@ -639,6 +639,24 @@ TEST_F(SurveyMishaps, AFinishedSurveyIsNoFailureWithoutItsCard) {
   EXPECT_EQ(ReadVectorFileInTheOffice(PathOf(name.native(), Volume::Card)).points.size(), 1u);
 }
 
+TEST_F(SurveyMishaps, APointOnTheCardIsNotWhatAFullMemoryRefuses) {
+  RecordOnCard();
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"BM77"});
+  Screen().Press(Key::Escape);
+  StartSurvey("Logging Point");
+  FillVolume(Volume::Internal, 0);
+  Screen().Press(Key::Survey);
+  RunFor(4s);
+  Screen().ExpectTexts({"Control Points:", "Not enough space"});
+  Screen().ExpectTidy("control-points-full");
+  Screen().Press(Key::Enter);
+  Screen().ExpectTexts({"Log (1)", "BM77 Averaging"});
+}
+
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
   PlugInReceiver(Standing(), Base());
