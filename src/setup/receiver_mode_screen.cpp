@@ -22,7 +22,12 @@ bool AskToEndDataCollection() {
 }
 
 void ChooseMode(ReceiverMode mode) {
-  if (mode == ReadSettings(setting::ReceiverMode) || !AskToEndDataCollection()) return;
+  if (mode == ReadSettings(setting::ReceiverMode)) {
+    // A full volume has ended the recording, and the user has made room.
+    if (mode == ReceiverMode::PostProcessing) TheRawDataRecorder().StartWithNextEpoch();
+    return;
+  }
+  if (!AskToEndDataCollection()) return;
   WriteSettings(setting::ReceiverMode, mode);
   SwitchReceiverMode();
   SaveStoresOrWarn();

@@ -623,6 +623,20 @@ TEST_F(SurveyMishaps, NoFileIsNamedLikeOneOnACardThatIsOut) {
   EXPECT_EQ(names.size(), 2u);
 }
 
+TEST_F(SurveyMishaps, ThePostProcessingModeIsChosenAgainOnceThereIsRoom) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
+  OpenFromMenu("Receiver Mode");
+  Choose({"Receiver Mode", "Post-processing"});
+  RunFor(10s);
+  Exit();
+  ASSERT_FALSE(FilesOf('R').empty());
+  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R').back()).epochs.size(), 8u);
+}
+
 TEST_F(SurveyMishaps, AFinishedSurveyIsNoFailureWithoutItsCard) {
   RecordOnCard();
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
