@@ -165,6 +165,13 @@ void SurveySession::UpdateSitesOfLine() {
   ReserveSites(SitesRecorded());
 }
 
+void SurveySession::CheckFixOfLine() {
+  const engine::SolutionRecord solution = GetSolutionCopy();
+  if (!plan_.realTime || activity_ != Activity::Tracing || !solution.valid) return;
+  if (IsFixed(solution)) solutionBefore_ = solution;
+  UpdateLossOfLockAlarm(IsFixed(solutionBefore_) && !IsFixed(solution));
+}
+
 Result<void> SurveySession::Complete() {
   Result<void> stored;
   if (plan_.realTime) {

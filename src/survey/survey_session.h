@@ -44,6 +44,8 @@ class SurveySession {
   Result<void> Begin();
   /// To be called again and again, more often than automatic points come.
   void UpdateSitesOfLine();
+  /// The same: nobody watches the quality of automatic points, so the loss of their fix is an alarm.
+  void CheckFixOfLine();
   /// When no time is left: stores the point, and goes on to the next site ID.
   Result<void> Complete();
   /// Back to travelling. An occupation that is cut short keeps its site ID for another try.

@@ -127,6 +127,7 @@ void SurveySessionScreen::Log() {
 void SurveySessionScreen::WatchActivity() {
   if (!session_.IsLogging()) session_.Interrupt();
   session_.UpdateSitesOfLine();
+  session_.CheckFixOfLine();
   const std::optional<Duration> left = session_.TimeLeft();
   watching_ = !IsTravelling() && left != Duration::zero();
   if (watching_) return SetTimer(kWatchPeriod, [this] { WatchActivity(); });

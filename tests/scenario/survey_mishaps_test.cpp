@@ -671,6 +671,22 @@ TEST_F(SurveyMishaps, APointOnTheCardIsNotWhatAFullMemoryRefuses) {
   Screen().ExpectTexts({"Log (1)", "BM77 Averaging"});
 }
 
+TEST_F(SurveyMishaps, AnAlarmTellsOfEachLossOfALinesFix) {
+  PlugInReceiver(Standing(), Base());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Kinematic");
+  ASSERT_TRUE(WaitForText("Fixed", 300s));
+  Screen().Press(Key::Survey);
+  for (int loss = 1; loss <= 2; ++loss) {
+    SCOPED_TRACE(loss);
+    EXPECT_FALSE(WaitForAlarm("Loss of lock", 30s));
+    UnplugCorrections();
+    EXPECT_TRUE(WaitForAlarm("Loss of lock", 60s));
+    PlugInCorrections();
+    ASSERT_TRUE(WaitForText("Fixed", 300s));
+  }
+}
+
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
   PlugInReceiver(Standing(), Base());
