@@ -86,7 +86,7 @@ TEST_F(SurveyData, ControlPointsComeBackAndSurviveAFullTableOrVolume) {
   EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
   FillVolume(Volume::Internal);
   EXPECT_EQ(StoreControlPoint({"BM7", "a longer line than before", points[1].mark}).Error().message,
-            Text(TextId::WriteErrorNoSpace));
+            "Control Points:$" + std::string(Text(TextId::WriteErrorNoSpace)));
   EXPECT_EQ(GetControlPoints(), points);
 }
 
