@@ -19,6 +19,8 @@
 namespace plotvista {
 namespace {
 
+bool IsPositionMeasured() { return !HasStatus(Status::SimulatorRunning) && HasStatus(Status::PositionAvailable); }
+
 class ControlPointScreen : public FormScreen {
  public:
   explicit ControlPointScreen(const ControlPointRecord& point)
@@ -30,7 +32,7 @@ class ControlPointScreen : public FormScreen {
 
   bool OnKey(Key key) override {
     const bool leaves = key == Key::Escape || IsFunctionKey(key);
-    if (leaves && IsElevationDue()) TakeRestFromFix();
+    if (leaves && IsElevationDue() && ConfirmFixAsControlPoint()) MoveTo(*shownMark_);
     return FormScreen::OnKey(key);
   }
 
@@ -77,12 +79,9 @@ class ControlPointScreen : public FormScreen {
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
     shownMark_ = mark;
-    if (PartsLeftToFix().place) return TakeRestFromFix();
+    const bool isFix = PartsLeftToFix().place;
+    if (isFix && !(HasSurveyPosition() && ConfirmFixAsControlPoint())) return;
     if (!IsElevationDue()) MoveTo(mark);
-  }
-
-  void TakeRestFromFix() {
-    if (HasSurveyPosition() && ConfirmFixAsControlPoint()) MoveTo(*shownMark_);
   }
 
   /// Surveyed coordinates are not given up for one slip of the finger.
@@ -145,9 +144,8 @@ void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlP
 }
 
 bool HasSurveyPosition() {
-  const bool simulated = HasStatus(Status::SimulatorRunning);
-  if (!simulated && HasStatus(Status::PositionAvailable)) return true;
-  ShowError(simulated ? TextId::SimulateActivated : TextId::PositionFixNotComputed);
+  if (IsPositionMeasured()) return true;
+  ShowError(HasStatus(Status::SimulatorRunning) ? TextId::SimulateActivated : TextId::PositionFixNotComputed);
   return false;
 }
 
@@ -167,8 +165,9 @@ bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& f
 }
 
 bool ConfirmFixAsControlPoint() {
-  return GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed ||
-         AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
+  const bool isFixed =
+      IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
+  return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
 }
 
 GeodeticPosition LastMark() {

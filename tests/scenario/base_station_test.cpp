@@ -567,5 +567,18 @@ TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   EXPECT_EQ(GetControlPoint("NEW1").value().mark.value().height, 55);
 }
 
+TEST_F(BaseStationTest, AControlPointIsTypedInTheOfficeWithoutItsElevation) {
+  StartAtPage();
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"NEW1"});
+  Choose({"Enter Coordinates"});
+  Enter("Position", {"434407.5", "0072513.5"});
+  Screen().Press(Key::Escape);
+  Screen().ExpectTexts({"not Fixed"});
+  AnswerYes();
+  EXPECT_TRUE(GetControlPoint("NEW1").value().mark);
+}
+
 }  // namespace
 }  // namespace plotvista::test
