@@ -71,7 +71,7 @@ void ResetSettings() {
   SwitchReceiverMode();
 }
 
-void ForgetControlPoints() { Succeeded(SaveControlPoints({})); }
+void ForgetControlPoints() { Succeeded(ClearControlPoints()); }
 void ForgetSiteDescriptions() { Succeeded(ClearSiteDescriptions()); }
 
 void ClearEverything() {

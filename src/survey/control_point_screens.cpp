@@ -21,6 +21,10 @@ namespace {
 
 bool IsPositionMeasured() { return !HasStatus(Status::SimulatorRunning) && HasStatus(Status::PositionAvailable); }
 
+bool IsFixed() {
+  return IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
+}
+
 class ControlPointScreen : public FormScreen {
  public:
   explicit ControlPointScreen(const ControlPointRecord& point)
@@ -32,7 +36,7 @@ class ControlPointScreen : public FormScreen {
 
   bool OnKey(Key key) override {
     const bool leaves = key == Key::Escape || IsFunctionKey(key);
-    if (leaves && IsElevationDue() && ConfirmFixAsControlPoint()) MoveTo(*shownMark_);
+    if (leaves && IsElevationDue() && ConfirmElevation()) MoveTo(*shownMark_);
     return FormScreen::OnKey(key);
   }
 
@@ -76,6 +80,12 @@ class ControlPointScreen : public FormScreen {
   /// It is typed after the place.
   bool IsElevationDue() const { return PartsLeftToFix().elevation && !PartsLeftToFix().place; }
 
+  /// A fix has it only for the ground that it stands on.
+  bool ConfirmElevation() const {
+    constexpr double kSameGround = 1;  // Metres.
+    return IsFixed() ? ConfirmDistance(*shownMark_, offered_, kSameGround) : ConfirmFixAsControlPoint();
+  }
+
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
     shownMark_ = mark;
@@ -94,9 +104,7 @@ class ControlPointScreen : public FormScreen {
 
   void Delete() {
     if (!AskQuestion(FormatText(TextId::AskDelete, point_.id.c_str()), TextId::Warning)) return;
-    std::vector<ControlPointRecord> points = GetControlPoints();
-    std::erase_if(points, [this](const ControlPointRecord& point) { return point.id == point_.id; });
-    if (Succeeded(SaveControlPoints(points))) Destroy();
+    if (Succeeded(DeleteControlPoint(point_.id))) Destroy();
   }
 
   ControlPointRecord point_;
@@ -164,11 +172,7 @@ bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& f
   return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
 }
 
-bool ConfirmFixAsControlPoint() {
-  const bool isFixed =
-      IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
-  return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
-}
+bool ConfirmFixAsControlPoint() { return IsFixed() || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning); }
 
 GeodeticPosition LastMark() {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord());

@@ -25,18 +25,34 @@ std::optional<GeodeticPosition> ParseMark(const TextRow& row) {
   return GeodeticPosition{{ToRadians(*latitude), ToRadians(*longitude)}, *height};
 }
 
-TextRow ToRow(const ControlPointRecord& point) {
-  TextRow row{point.id.c_str(), point.description.c_str()};
-  if (point.mark) {
-    row.push_back(Format("%.10f", ToDegrees(point.mark->latLon.latitude)));
-    row.push_back(Format("%.10f", ToDegrees(WrapToPi(point.mark->latLon.longitude))));
-    row.push_back(Format("%.4f", point.mark->height));
-  }
-  return row;
+/// Without an ID where that is too long: cut off, it could be another point's.
+ControlPointRecord ToRecord(TextRow row) {
+  row.resize(kColumnCount);
+  ControlPointRecord::Id id;
+  if (!id.Append(row[kId])) id = "";
+  return {id, row[kDescription].c_str(), ParseMark(row)};
+}
+
+/// What the record says no differently stays as the office wrote it, and so do the columns that the unit doesn't read.
+void Update(TextRow& row, const ControlPointRecord& point) {
+  const ControlPointRecord present = ToRecord(row);
+  if (row.size() < kColumnCount) row.resize(kColumnCount);
+  if (point.id != present.id) row[kId] = point.id.c_str();
+  if (point.description != present.description) row[kDescription] = point.description.c_str();
+  if (!point.mark || point.mark == present.mark) return;
+  row[kLatitude] = Format("%.10f", ToDegrees(point.mark->latLon.latitude));
+  row[kLongitude] = Format("%.10f", ToDegrees(WrapToPi(point.mark->latLon.longitude)));
+  row[kHeight] = Format("%.4f", point.mark->height);
 }
 
 Failure FailureOfList(std::string_view cause) {
   return {FormatPattern("%s:$%s", {Text(TextId::ControlPoints), cause})};
+}
+
+/// It can fail beside a survey whose point is safe on the card.
+Result<void> WriteList(const std::vector<TextRow>& rows) {
+  const Result<void> written = WriteTextTable(kFileName, rows);
+  return written ? written : FailureOfList(written.Error().message);
 }
 
 auto HasId(std::string_view id) {
@@ -47,10 +63,8 @@ auto HasId(std::string_view id) {
 
 std::vector<ControlPointRecord> GetControlPoints() {
   std::vector<ControlPointRecord> points;
-  for (TextRow& row : ReadTextTable(kFileName)) {
-    row.resize(kColumnCount);
-    if (!row[kId].empty()) points.push_back({row[kId].c_str(), row[kDescription].c_str(), ParseMark(row)});
-  }
+  std::ranges::transform(ReadTextTable(kFileName), std::back_inserter(points), ToRecord);
+  std::erase_if(points, HasId(""));
   return points;
 }
 
@@ -74,24 +88,23 @@ std::string SkipControlPoints(std::string id) {
   return id;
 }
 
-Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points) {
-  std::vector<TextRow> rows;
-  std::ranges::transform(points, std::back_inserter(rows), ToRow);
-  const Result<void> written = WriteTextTable(kFileName, rows);
-  // It can fail beside a survey whose point is safe on the card.
-  return written ? written : FailureOfList(written.Error().message);
+Result<void> StoreControlPoint(const ControlPointRecord& point) {
+  std::vector<TextRow> rows = ReadTextTable(kFileName);
+  auto row = std::ranges::find_if(rows, HasId(point.id), ToRecord);
+  if (row == rows.end()) {
+    if (rows.size() >= kSurveyTableCapacity) return FailureOfList(Text(TextId::NotEnoughSpace));
+    row = rows.emplace(row);
+  }
+  Update(*row, point);
+  return WriteList(rows);
 }
 
-Result<void> StoreControlPoint(const ControlPointRecord& point) {
-  std::vector<ControlPointRecord> points = GetControlPoints();
-  if (const auto old = std::ranges::find_if(points, HasId(point.id)); old != points.end()) {
-    *old = point;
-  } else if (points.size() >= kSurveyTableCapacity) {
-    return FailureOfList(Text(TextId::NotEnoughSpace));
-  } else {
-    points.push_back(point);
-  }
-  return SaveControlPoints(points);
+Result<void> DeleteControlPoint(std::string_view id) {
+  std::vector<TextRow> rows = ReadTextTable(kFileName);
+  std::erase_if(rows, [isDeleted = HasId(id)](const TextRow& row) { return isDeleted(ToRecord(row)); });
+  return WriteList(rows);
 }
+
+Result<void> ClearControlPoints() { return WriteList({}); }
 
 }  // namespace plotvista

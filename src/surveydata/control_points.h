@@ -18,7 +18,9 @@
 namespace plotvista {
 
 struct ControlPointRecord {
-  BoundedText<5> id;
+  using Id = BoundedText<5>;
+
+  Id id;
   BoundedText<21> description;
   std::optional<GeodeticPosition> mark;
 
@@ -33,8 +35,9 @@ std::string SiteIdOf(std::string_view typed);
 /// `id`, or the first one after it that names no control point.
 std::string SkipControlPoints(std::string id);
 
-Result<void> SaveControlPoints(const std::vector<ControlPointRecord>& points);
-/// Replaces the point of the same ID, or adds it at the end.
+/// Changes the point of the same ID, or adds one at the end. Without a mark, a position that is there stays.
 Result<void> StoreControlPoint(const ControlPointRecord& point);
+Result<void> DeleteControlPoint(std::string_view id);
+Result<void> ClearControlPoints();
 
 }  // namespace plotvista

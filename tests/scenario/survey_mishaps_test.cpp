@@ -1048,10 +1048,10 @@ TEST_F(SurveyMishaps, ATypedSiteComesNoSecondTimeWhenTheSettingsAreLost) {
 struct LostSettings : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
 
 TEST_P(LostSettings, GiveNoSiteASecondTimeAfterASurveyThatEndsOnControlPoints) {
-  const ControlPointRecord numbered{"0004", "Bolt", GeodeticPosition{Degrees(43.7351, 7.42), 58}};
-  WithStoredData([&] {
+  WithStoredData([] {
     WriteSettings(setting::TimeOnSite, 2);
-    EXPECT_TRUE(SaveControlPoints({numbered, {"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}}));
+    EXPECT_TRUE(StoreControlPoint({"0004", "Bolt", GeodeticPosition{Degrees(43.7351, 7.42), 58}}));
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
   });
   PlugInReceiver(Standing());
   StartIn(GetParam().mode);
@@ -1069,7 +1069,7 @@ TEST_P(LostSettings, GiveNoSiteASecondTimeAfterASurveyThatEndsOnControlPoints) {
   Exit();
   // As in another unit, which does not know the pillar.
   std::filesystem::remove(PathOf("MEMORY.DAT"));
-  WithStoredData([&] { EXPECT_TRUE(SaveControlPoints({numbered})); });
+  WithStoredData([] { EXPECT_TRUE(DeleteControlPoint("PIL1")); });
   PlugInReceiver(Standing());
   StartIn(GetParam().mode);
   StartSurvey(GetParam().kind);

@@ -80,9 +80,8 @@ TEST_F(SurveyData, ControlPointsComeBackAndSurviveAFullTableOrVolume) {
             "0001\tgate post\r\nBM7\t\t43.1234567890\t-7.5000000000\t61.2500\r\n");
   EXPECT_NEAR(GetControlPoint("bm7").value().mark.value().latLon.latitude, Degrees(43.123456789, 0).latitude, 1e-12);
 
-  std::vector<ControlPointRecord> points = GetControlPoints();
-  while (points.size() < 100) points.push_back({Format("P%zu", points.size()).c_str(), "", std::nullopt});
-  ASSERT_TRUE(SaveControlPoints(points));
+  for (int i = 2; i < 100; ++i) ASSERT_TRUE(StoreControlPoint({Format("P%d", i).c_str(), "", std::nullopt}));
+  const std::vector<ControlPointRecord> points = GetControlPoints();
   EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
   FillVolume(Volume::Internal);
   EXPECT_EQ(StoreControlPoint({"BM7", "a longer line than before", points[1].mark}).Error().message,
@@ -99,11 +98,20 @@ TEST_F(SurveyData, ReadsAControlPointFileFromTheOffice) {
 }
 
 TEST_F(SurveyData, AChangeCostsNoOtherControlPointOfTheOffice) {
-  std::string office;
+  std::string office =
+      "PLAN\tknown in plan only\t43.737\t7.422\r\n"
+      "BOLT\tby the church, north side of its tower\t43.735\t7.42\t60\t0.015\tnew in 2019\r\n"
+      "BM3\tdecimal commas\t43,735\t7,42\t60,1\r\n"
+      "STN101\r\nSTN102\r\n";
   for (int i = 0; i < 130; ++i) office += Format("P%d\r\n", i);
   test::WriteText(PathOf("ctrlpnt.dat"), office);
+  EXPECT_FALSE(GetControlPoint("STN10")) << "neither is it";
   ASSERT_TRUE(StoreControlPoint({"P7", "gate post", std::nullopt}));
   EXPECT_EQ(test::ReadText(PathOf("ctrlpnt.dat")), office.replace(office.find("P7\r"), 2, "P7\tgate post"));
+  ASSERT_TRUE(StoreControlPoint({"BOLT", "gone", GetControlPoint("BOLT").value().mark}));
+  ASSERT_TRUE(DeleteControlPoint("BM3"));
+  EXPECT_THAT(test::ReadText(PathOf("ctrlpnt.dat")),
+              testing::HasSubstr("7.422\r\nBOLT\tgone\t43.735\t7.42\t60\t0.015\tnew in 2019\r\nSTN101\r\n"));
   EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
 
   // Nor when they cannot be read.
