@@ -183,6 +183,7 @@ Result<void> SurveySession::Complete() {
     return FailureOf(TextId::WriteErrorGeneral);
   }
   awaitsInitialisation_ = false;
+  TheSurveyState().sitesOccupied.insert(site_);
   Interrupt();
   return stored;
 }

@@ -20,12 +20,15 @@ void ChangeSite(const SurveySite& site) {
   TheSurveyState().newSiteEntered = site.isNew;
 }
 
-void GoToControlPoint(const ControlPointRecord& point) {
+void PutSiteBy() {
   std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
-  if (!next && ReadSettings(setting::SiteUser) == SiteUser::Survey) {
-    next = PresentSite();
-    KeepSite(kSiteAfterControlPoint, *next);
-  }
+  if (next || ReadSettings(setting::SiteUser) != SiteUser::Survey) return;
+  next = PresentSite();
+  KeepSite(kSiteAfterControlPoint, *next);
+}
+
+void GoToControlPoint(const ControlPointRecord& point) {
+  PutSiteBy();
   ChangeSite({point.id.c_str(), point.description.c_str()});
 }
 

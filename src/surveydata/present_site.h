@@ -13,7 +13,8 @@ namespace plotvista {
 SurveySite PresentSite();
 void ChangeSite(const SurveySite& site);
 
-/// The survey's own next site is put by until it leaves the control point.
+/// The survey goes on with its present site after one that it only comes back to.
+void PutSiteBy();
 void GoToControlPoint(const ControlPointRecord& point);
 /// Nothing happens on a site that was not taken from the control points.
 void LeaveControlPoint();

@@ -1045,9 +1045,26 @@ TEST_F(SurveyMishaps, ATypedSiteComesNoSecondTimeWhenTheSettingsAreLost) {
   EXPECT_EQ(Value("Site ID"), "0003");
 }
 
-struct LostSettings : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+struct SitesInOrder : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
 
-TEST_P(LostSettings, GiveNoSiteASecondTimeAfterASurveyThatEndsOnControlPoints) {
+TEST_P(SitesInOrder, GoOnWhereTheyWereAfterAPointIsMeasuredAgain) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  for (const std::string_view next : {"0002", "0003", "0004", "0004 again", "0005"}) {
+    if (next.ends_with("again")) {
+      Choose({"Survey Settings"});
+      Enter("Site ID", {"2"});
+      Screen().Press(Key::Escape);
+    }
+    Screen().Press(Key::Survey);
+    RunFor(5s);
+    EXPECT_EQ(Value("Site ID"), next.substr(0, 4));
+  }
+}
+
+TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
   WithStoredData([] {
     WriteSettings(setting::TimeOnSite, 2);
     EXPECT_TRUE(StoreControlPoint({"0004", "Bolt", GeodeticPosition{Degrees(43.7351, 7.42), 58}}));
@@ -1076,7 +1093,7 @@ TEST_P(LostSettings, GiveNoSiteASecondTimeAfterASurveyThatEndsOnControlPoints) {
   EXPECT_EQ(Value("Site ID"), "0003");
 }
 
-INSTANTIATE_TEST_SUITE_P(, LostSettings,
+INSTANTIATE_TEST_SUITE_P(, SitesInOrder,
                          testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
                          [](const auto& test) { return test.param.name; });

@@ -20,7 +20,7 @@ std::optional<int> CreateWaypointRecord(std::optional<int> slot, const GeodeticP
   name = TrimRight(name);
   const Lock lock = LockGlobalData();
   // Hosts tell waypoints apart by what fits a record.
-  WaypointName recordName(name);
+  WaypointName recordName(TrimRight(name.substr(0, WaypointName::kCapacity)));
   if (!slot && FindWaypointByName(recordName)) recordName = FindFreeWaypointName(name.substr(0, kLongestBase));
   const WaypointRecord waypoint{.name = recordName,
                                 .symbol = icon,

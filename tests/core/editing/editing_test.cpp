@@ -60,6 +60,8 @@ TEST_F(Editing, OnlyANameBeyondEightCharactersIsALongName) {
   EXPECT_EQ(*GetWaypointName(slot), "Town Hal");
   CreateWaypointRecord(slot, {kHome}, "Fountain ");
   EXPECT_EQ(GetWaypointLongName(slot), std::nullopt);
+  const int road = *CreateWaypointRecord({}, {kHome}, "Fountain Road");
+  EXPECT_NE(*GetWaypointName(road), "Fountain") << "which is taken";
   SetWaypointLongName(0, "A message");
   EXPECT_EQ(GetWaypointDisplayName(0), "A");
 
