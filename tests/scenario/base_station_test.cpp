@@ -47,6 +47,16 @@ class BaseStationTest : public testing::Test, protected FedUnit {
     Screen().Press(Key::Enter);
   }
 
+  void MakeAControlPointWithoutElevation() {
+    Screen().Press(Key::Survey);
+    Choose({"Control Points"});
+    Enter("New", {"NEW1"});
+    Choose({"Enter Coordinates"});
+    Enter("Position", {"434407.5", "0072513.5"});
+    Screen().Press(Key::Escape);
+    Screen().ExpectTexts({"not Fixed"});
+  }
+
   void StopTheBase() {
     Choose({"Stop"});
     AnswerYes();
@@ -551,13 +561,8 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
 
 TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   Begin();
-  Screen().Press(Key::Survey);
-  Choose({"Control Points"});
-  Enter("New", {"NEW1"});
-  Choose({"Enter Coordinates"});
-  Enter("Position", {"434407.5", "0072513.5"});
-  Screen().Press(Key::Escape);
-  ExpectMessage("not Fixed");
+  MakeAControlPointWithoutElevation();
+  Screen().Press(Key::Enter);
   EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
 
   Choose({"NEW1", "Enter Coordinates"});
@@ -569,13 +574,7 @@ TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
 
 TEST_F(BaseStationTest, AControlPointIsTypedInTheOfficeWithoutItsElevation) {
   StartAtPage();
-  Screen().Press(Key::Survey);
-  Choose({"Control Points"});
-  Enter("New", {"NEW1"});
-  Choose({"Enter Coordinates"});
-  Enter("Position", {"434407.5", "0072513.5"});
-  Screen().Press(Key::Escape);
-  Screen().ExpectTexts({"not Fixed"});
+  MakeAControlPointWithoutElevation();
   AnswerYes();
   EXPECT_TRUE(GetControlPoint("NEW1").value().mark);
 }

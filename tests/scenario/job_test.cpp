@@ -16,6 +16,20 @@ namespace {
 
 using namespace std::chrono_literals;
 
+void LogALight(FedUnit& unit) {
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.PressDone();
+}
+
+void StartAJobOnTheCard(FedUnit& unit) {
+  unit.InsertCard();
+  unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+}
+
 /// In the internal memory, and closes it.
 void MakeAJobBesideACard(FedUnit& unit) {
   unit.InsertCard();
@@ -149,9 +163,7 @@ TEST(JobScenario, ANewJobForACardThatIsPulledReplacesNoneInTheInternalMemory) {
   unit.StartAtPage();
   unit.StandAt({FedUnit::At(0, 0), 60});
   unit.NewJob("Real-time");
-  unit.Choose({"Str Light"});
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
-  unit.PressDone();
+  LogALight(unit);
   unit.Screen().Press(Key::NextPage);
   unit.OpenFromMenu("Close Job");
   const std::string logged = ReadText(unit.PathOf("JOB1.QPJ"));
@@ -173,20 +185,11 @@ TEST(JobScenario, ANewJobForACardThatIsPulledReplacesNoneInTheInternalMemory) {
 
 TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   FedUnit unit;
-  unit.InsertCard();
-  unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
+  StartAJobOnTheCard(unit);
   const std::filesystem::path file = unit.PathOf("JOB1.QPJ", Volume::Card);
-  const auto logLight = [&unit] {
-    unit.Choose({"Str Light"});
-    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
-    unit.PressDone();
-  };
-  logLight();
+  LogALight(unit);
   const std::string shorter = ReadText(file);
-  logLight();
+  LogALight(unit);
   unit.Screen().Press(Key::NextPage);
   unit.OpenFromMenu("Close Job");
   const std::string longer = ReadText(file);
@@ -204,14 +207,8 @@ TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
 
 TEST(JobScenario, ItIsClosedWithoutAWordWhenAllOfItIsOnThePulledCard) {
   FedUnit unit;
-  unit.InsertCard();
-  unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
-  unit.Choose({"Str Light"});
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
-  unit.PressDone();
+  StartAJobOnTheCard(unit);
+  LogALight(unit);
   unit.RemoveCard();
   unit.OpenFromMenu("Close Job");
   EXPECT_FALSE(unit.Screen().Shows("Cannot"));
