@@ -241,6 +241,7 @@ Result<void> SurveySession::Close() {
   Interrupt();
   TheSurveyState().checkLossOfLock = false;
   TheSurveyState().sessionOpen = false;
+  TheSurveyState().sitesOccupied.clear();
   StopDataCollection();
   if (!TheVectorFile().CloseVectorFile()) return FailureOf(TextId::WriteErrorGeneral);
   return {};

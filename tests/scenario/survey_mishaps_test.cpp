@@ -1062,6 +1062,15 @@ TEST_P(SitesInOrder, GoOnWhereTheyWereAfterAPointIsMeasuredAgain) {
     RunFor(5s);
     EXPECT_EQ(Value("Site ID"), next.substr(0, 4));
   }
+  EndSurvey();
+  // The next one may count from one again.
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"1"});
+  Screen().Press(Key::Escape);
+  StartSurvey(GetParam().kind);
+  Screen().Press(Key::Survey);
+  RunFor(5s);
+  EXPECT_EQ(Value("Site ID"), "0003") << "since 0002, which was typed, is a control point";
 }
 
 TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
