@@ -36,7 +36,10 @@ class ControlPointScreen : public FormScreen {
 
   bool OnKey(Key key) override {
     const bool leaves = key == Key::Escape || IsFunctionKey(key);
-    if (leaves && IsElevationDue() && ConfirmElevation()) MoveTo(*shownMark_);
+    if (leaves && IsElevationDue()) {
+      if (!ConfirmElevation()) return true;  // It can still be typed.
+      MoveTo(*shownMark_);
+    }
     return FormScreen::OnKey(key);
   }
 

@@ -169,7 +169,9 @@ void SurveySession::CheckFixOfLine() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (!plan_.realTime || activity_ != Activity::Tracing || !solution.valid) return;
   if (IsFixed(solution)) solutionBefore_ = solution;
-  UpdateLossOfLockAlarm(IsFixed(solutionBefore_) && !IsFixed(solution));
+  constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
+  const double lapse = WeekTime{solution.wn, solution.tow} - WeekTime{solutionBefore_.wn, solutionBefore_.tow};
+  UpdateLossOfLockAlarm(IsFixed(solutionBefore_) && lapse > kLongestLapse);
 }
 
 Result<void> SurveySession::Complete() {

@@ -565,8 +565,6 @@ TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   Screen().Press(Key::Enter);
   EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
 
-  Choose({"NEW1", "Enter Coordinates"});
-  Enter("Position", {"434407.5", "0072513.5"});
   Enter("Ellipsoidal Elevation", {"55"});
   LeaveForms();
   EXPECT_EQ(GetControlPoint("NEW1").value().mark.value().height, 55);

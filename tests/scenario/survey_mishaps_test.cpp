@@ -672,7 +672,10 @@ TEST_F(SurveyMishaps, APointOnTheCardIsNotWhatAFullMemoryRefuses) {
 }
 
 TEST_F(SurveyMishaps, AnAlarmTellsOfEachLossOfALinesFix) {
-  PlugInReceiver(Standing(), Base());
+  // On the way, the fix lapses for a second whenever the next corrections are due.
+  sky::Station rover;
+  rover.track = sky::CircleAround(AntennaOver(kMark), 30, 1.2);
+  PlugInReceiver(rover, Base(), 57600, {5s, 1s});
   StartIn(ReceiverMode::RealTime);
   StartSurvey("Kinematic");
   ASSERT_TRUE(WaitForText("Fixed", 300s));
