@@ -185,7 +185,6 @@ Result<void> SurveySession::Complete() {
     return FailureOf(TextId::WriteErrorGeneral);
   }
   awaitsInitialisation_ = false;
-  TheSurveyState().sitesOccupied.insert(site_);
   Interrupt();
   return stored;
 }
@@ -218,6 +217,7 @@ void SurveySession::Interrupt() {
   TheSurveyState().occupying = false;
   AdvanceSite(SitesRecorded());
   if (ReadSettings(setting::PointName) != site_) {
+    TheSurveyState().sitesOccupied.insert(site_);
     if (IsTypedSite(site_)) KeepSite(kTypedSite, {});
     if (plan_.realTime && activity_ == Activity::Tracing) {
       ForgetControlPoint();  // The automatic points have left it.
@@ -243,7 +243,7 @@ Result<void> SurveySession::Close() {
   Interrupt();
   TheSurveyState().checkLossOfLock = false;
   TheSurveyState().sessionOpen = false;
-  TheSurveyState().sitesOccupied.clear();
+  if (plan_.kind != SurveyKind::Static) TheSurveyState().sitesOccupied.clear();
   StopDataCollection();
   if (!TheVectorFile().CloseVectorFile()) return FailureOf(TextId::WriteErrorGeneral);
   return {};

@@ -58,7 +58,8 @@ struct SurveyState : Singleton<SurveyState> {
   std::optional<SurveySite> otherSite;
   /// With which a survey goes on after the control point, or the point measured again, that is its present site.
   std::optional<SurveySite> siteAfterControlPoint;
-  /// The points that the present survey has occupied. In another one a typed number begins a new count.
+  /// The points that the present survey has occupied, or one static survey after the other. In another one a typed
+  /// number begins a new count.
   std::set<std::string> sitesOccupied;
   /// With which the first survey goes on unless the files of the last run tell better.
   std::optional<SurveySite> unsavedSite;

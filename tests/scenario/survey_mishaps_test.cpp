@@ -1076,6 +1076,22 @@ TEST_P(SitesInOrder, GoOnWhereTheyWereAfterAPointIsMeasuredAgain) {
   EXPECT_EQ(Value("Site ID"), "0003") << "since 0002, which was typed, is a control point";
 }
 
+TEST_F(SurveyMishaps, AStaticSiteOccupiedAgainLeavesTheOthersTheirs) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  for (const std::string_view site : {"0001", "0002", "0001"}) {
+    Screen().Press(Key::Survey);
+    if (Value("Site ID") != site) Enter("Site ID", {site});
+    Screen().Press(Key::Escape);
+    StartSurvey("Static");
+    Screen().Press(Key::Survey);
+    RunFor(15s);
+    EndSurvey();
+  }
+  Screen().Press(Key::Survey);
+  EXPECT_EQ(Value("Site ID"), "0003");
+}
+
 TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
   WithStoredData([] {
     WriteSettings(setting::TimeOnSite, 2);
