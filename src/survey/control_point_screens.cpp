@@ -25,6 +25,10 @@ bool IsFixed() {
   return IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
 }
 
+bool ConfirmAsControlPoint(bool isFixed) {
+  return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
+}
+
 class ControlPointScreen : public FormScreen {
  public:
   explicit ControlPointScreen(const ControlPointRecord& point)
@@ -58,6 +62,7 @@ class ControlPointScreen : public FormScreen {
     } else {
       AddAction(TextId::EnterCoordinates, [this] {
         offered_ = LastMark();
+        isOfferFixed_ = IsFixed();
         shownMark_ = offered_;
         Rebuild();
       });
@@ -86,14 +91,15 @@ class ControlPointScreen : public FormScreen {
   /// A fix has it only for the ground that it stands on.
   bool ConfirmElevation() const {
     constexpr double kSameGround = 1;  // Metres.
-    return IsFixed() ? ConfirmDistance(*shownMark_, offered_, kSameGround) : ConfirmFixAsControlPoint();
+    return ConfirmAsControlPoint(isOfferFixed_) &&
+           (!isOfferFixed_ || ConfirmDistance(*shownMark_, offered_, kSameGround));
   }
 
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
     shownMark_ = mark;
     const bool isFix = PartsLeftToFix().place;
-    if (isFix && !(HasSurveyPosition() && ConfirmFixAsControlPoint())) return;
+    if (isFix && !(HasSurveyPosition() && ConfirmAsControlPoint(isOfferFixed_))) return;
     if (!IsElevationDue()) MoveTo(mark);
   }
 
@@ -113,6 +119,7 @@ class ControlPointScreen : public FormScreen {
   ControlPointRecord point_;
   std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is being typed over the offered one.
   GeodeticPosition offered_;
+  bool isOfferFixed_ = false;
 };
 
 void OpenOrCreatePoint(const std::string& text) {
@@ -175,7 +182,7 @@ bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& f
   return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
 }
 
-bool ConfirmFixAsControlPoint() { return IsFixed() || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning); }
+bool ConfirmFixAsControlPoint() { return ConfirmAsControlPoint(IsFixed()); }
 
 GeodeticPosition LastMark() {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord());

@@ -44,7 +44,6 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
   if (!known) {
     if (ReadSettings(setting::SiteUser) == SiteUser::Survey) LeaveControlPoint();
-    if (TheSurveyState().sitesOccupied.contains(id)) PutSiteBy();
     WriteSettings(setting::PointName, id);
     TheSurveyState().newSiteEntered = true;
     KeepSite(kTypedSite, {id});

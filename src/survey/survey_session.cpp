@@ -37,6 +37,17 @@ std::optional<StakeoutTarget> PresentTarget() {
   return StakeoutTarget{waypoint->name.c_str(), waypoint->position, waypoint->KnownAltitude()};
 }
 
+/// A point may have been measured again under its own ID, and others have those after it.
+std::string SkipOccupiedSites(std::string id) {
+  const std::set<std::string>& occupied = TheSurveyState().sitesOccupied;
+  id = SkipControlPoints(id);
+  // "????" has none after it.
+  for (std::size_t left = occupied.size(); left > 0 && occupied.contains(id); --left) {
+    id = SkipControlPoints(AdvanceSurveyPointName(id));
+  }
+  return id;
+}
+
 void AdvanceSite(int steps) {
   WriteSettings(setting::PointName, AdvanceSurveyPointName(ReadSettings(setting::PointName), steps));
 }
@@ -56,7 +67,9 @@ SurveySession::SurveySession(const SurveyPlan& plan)
   TheSurveyState().sessionOpen = true;
   TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
   UpdateLossOfLockAlarm(false);
-  if (plan_.kind != SurveyKind::Static) NoteDeparture();
+  if (plan_.kind == SurveyKind::Static) return;
+  TheSurveyState().sitesOccupied.clear();
+  NoteDeparture();
 }
 
 std::optional<Duration> SurveySession::TimeLeft() const {
@@ -224,7 +237,7 @@ void SurveySession::Interrupt() {
     } else {
       LeaveControlPoint();
     }
-    WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
+    WriteSettings(setting::PointName, SkipOccupiedSites(ReadSettings(setting::PointName)));
   }
   if (plan_.kind == SurveyKind::Static) {
     WriteSettings(setting::SiteUser, SiteUser::Survey);
@@ -243,7 +256,6 @@ Result<void> SurveySession::Close() {
   Interrupt();
   TheSurveyState().checkLossOfLock = false;
   TheSurveyState().sessionOpen = false;
-  if (plan_.kind != SurveyKind::Static) TheSurveyState().sitesOccupied.clear();
   StopDataCollection();
   if (!TheVectorFile().CloseVectorFile()) return FailureOf(TextId::WriteErrorGeneral);
   return {};

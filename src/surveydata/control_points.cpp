@@ -101,7 +101,7 @@ Result<void> StoreControlPoint(const ControlPointRecord& point) {
 
 Result<void> DeleteControlPoint(std::string_view id) {
   std::vector<TextRow> rows = ReadTextTable(kFileName);
-  std::erase_if(rows, [isDeleted = HasId(id)](const TextRow& row) { return isDeleted(ToRecord(row)); });
+  std::erase_if(rows, [id](const TextRow& row) { return ToRecord(row).id == id; });  // Not "pil1" with "PIL1".
   return WriteList(rows);
 }
 

@@ -20,15 +20,12 @@ void ChangeSite(const SurveySite& site) {
   TheSurveyState().newSiteEntered = site.isNew;
 }
 
-void PutSiteBy() {
-  std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
-  if (next || ReadSettings(setting::SiteUser) != SiteUser::Survey) return;
-  next = PresentSite();
-  KeepSite(kSiteAfterControlPoint, *next);
-}
-
 void GoToControlPoint(const ControlPointRecord& point) {
-  PutSiteBy();
+  std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
+  if (!next && ReadSettings(setting::SiteUser) == SiteUser::Survey) {
+    next = PresentSite();
+    KeepSite(kSiteAfterControlPoint, *next);
+  }
   ChangeSite({point.id.c_str(), point.description.c_str()});
 }
 

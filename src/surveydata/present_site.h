@@ -13,8 +13,7 @@ namespace plotvista {
 SurveySite PresentSite();
 void ChangeSite(const SurveySite& site);
 
-/// The survey goes on with its present site after one that it only comes back to.
-void PutSiteBy();
+/// The survey's own next site is put by until it leaves the control point.
 void GoToControlPoint(const ControlPointRecord& point);
 /// Nothing happens on a site that was not taken from the control points.
 void LeaveControlPoint();

@@ -56,10 +56,9 @@ struct SurveyState : Singleton<SurveyState> {
   BaseStationPlan basePlan;
   /// The settings have one site. This is that of the other `SiteUser`, once there has been one.
   std::optional<SurveySite> otherSite;
-  /// With which a survey goes on after the control point, or the point measured again, that is its present site.
+  /// With which a survey goes on after the control point that is its present site.
   std::optional<SurveySite> siteAfterControlPoint;
-  /// The points that the present survey has occupied, or one static survey after the other. In another one a typed
-  /// number begins a new count.
+  /// In the present survey, or in one static survey after the other.
   std::set<std::string> sitesOccupied;
   /// With which the first survey goes on unless the files of the last run tell better.
   std::optional<SurveySite> unsavedSite;

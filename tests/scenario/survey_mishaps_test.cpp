@@ -1050,30 +1050,31 @@ TEST_F(SurveyMishaps, ATypedSiteComesNoSecondTimeWhenTheSettingsAreLost) {
 
 struct SitesInOrder : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
 
-TEST_P(SitesInOrder, GoOnWhereTheyWereAfterAPointIsMeasuredAgain) {
+TEST_P(SitesInOrder, PassOverTheOthersAfterAPointIsMeasuredAgain) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
   PlugInReceiver(Standing());
   StartIn(GetParam().mode);
-  StartSurvey(GetParam().kind);
-  for (const std::string_view next : {"0002", "0003", "0004", "0004 again", "0005"}) {
-    if (next.ends_with("again")) {
-      Choose({"Survey Settings"});
-      Enter("Site ID", {"2"});
-      Screen().Press(Key::Escape);
+  struct Point {
+    std::string_view typed, next;
+  };
+  const std::vector<Point> surveys[] = {{{"", "0002"}, {"", "0003"}, {"", "0004"}, {"2", "0004"}, {"", "0005"}},
+                                        {{"", "0006"}, {"4", "0006"}},  // Of the survey before.
+                                        {{"1", "0003"}}};               // 0002, which was typed, is a control point.
+  for (const std::vector<Point>& points : surveys) {
+    StartSurvey(GetParam().kind);
+    for (const auto& [typed, next] : points) {
+      SCOPED_TRACE(next);
+      if (!typed.empty()) {
+        Choose({"Survey Settings"});
+        Enter("Site ID", {typed});
+        Screen().Press(Key::Escape);
+      }
+      Screen().Press(Key::Survey);
+      RunFor(5s);
+      EXPECT_EQ(Value("Site ID"), next);
     }
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-    EXPECT_EQ(Value("Site ID"), next.substr(0, 4));
+    EndSurvey();
   }
-  EndSurvey();
-  // The next one may count from one again.
-  Screen().Press(Key::Survey);
-  Enter("Site ID", {"1"});
-  Screen().Press(Key::Escape);
-  StartSurvey(GetParam().kind);
-  Screen().Press(Key::Survey);
-  RunFor(5s);
-  EXPECT_EQ(Value("Site ID"), "0003") << "since 0002, which was typed, is a control point";
 }
 
 TEST_F(SurveyMishaps, AStaticSiteOccupiedAgainLeavesTheOthersTheirs) {
