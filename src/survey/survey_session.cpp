@@ -63,13 +63,13 @@ bool SurveySession::OpenFiles(const SurveyPlan& plan) {
 
 SurveySession::SurveySession(const SurveyPlan& plan)
     : plan_(plan), awaitsInitialisation_(plan.start != SurveyStart::None) {
+  const bool isStatic = plan_.kind == SurveyKind::Static;
+  if (!isStatic || ReadSettings(setting::SurveyKind) != SurveyKind::Static) TheSurveyState().sitesOccupied.clear();
   WriteSettings(setting::SurveyKind, plan_.kind);
   TheSurveyState().sessionOpen = true;
   TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
   UpdateLossOfLockAlarm(false);
-  if (plan_.kind == SurveyKind::Static) return;
-  TheSurveyState().sitesOccupied.clear();
-  NoteDeparture();
+  if (!isStatic) NoteDeparture();
 }
 
 std::optional<Duration> SurveySession::TimeLeft() const {

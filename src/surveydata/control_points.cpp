@@ -90,7 +90,8 @@ std::string SkipControlPoints(std::string id) {
 
 Result<void> StoreControlPoint(const ControlPointRecord& point) {
   std::vector<TextRow> rows = ReadTextTable(kFileName);
-  auto row = std::ranges::find_if(rows, HasId(point.id), ToRecord);
+  auto row = std::ranges::find(rows, point.id, [](const TextRow& other) { return ToRecord(other).id; });
+  if (row == rows.end()) row = std::ranges::find_if(rows, HasId(point.id), ToRecord);
   if (row == rows.end()) {
     if (rows.size() >= kSurveyTableCapacity) return FailureOfList(Text(TextId::NotEnoughSpace));
     row = rows.emplace(row);

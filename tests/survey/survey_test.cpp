@@ -320,8 +320,8 @@ TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
   screen.Choose("Control Points");
   Enter("New", "p1");
   Enter("Description", "Pillar");
-  screen.Choose("Enter Coordinates");
   Solve(SolutionIndicator::Autonomous);
+  screen.Choose("Enter Coordinates");
   WriteSettings(setting::PrimaryDatum, 70);  // Tokyo, on which a new height moves the place by centimetres
   Enter("Ellipsoidal Elevation", "58");
   Dismiss("not Fixed");
