@@ -258,6 +258,7 @@ TEST_F(TypedValues, AUserGridIsTakenAndReadAsProjDoesOnBothSidesOfTheEquator) {
     std::string_view longitude, scale, east, north;
     LatLon place;
     std::string_view proj;
+    std::initializer_list<std::pair<std::string_view, std::string_view>> lambert = {};
   } grids[] = {
       {"173", "0.9996", "1600000", "10000000", Degrees(-41.3, 174.8),
        "+lon_0=173 +k=0.9996 +x_0=1600000 +y_0=10000000"},
@@ -266,9 +267,21 @@ TEST_F(TypedValues, AUserGridIsTakenAndReadAsProjDoesOnBothSidesOfTheEquator) {
        "+lon_0=-177 +k=0.9996 +x_0=500000 +y_0=10000000"},
       {"+75", "0.9996", "500000", "+10000000", Degrees(-49.35, 74), "+lon_0=75 +k=0.9996 +x_0=500000 +y_0=10000000"},
       {"9", "1", "-20000", "0", Degrees(49.2, 9.1), "+lon_0=9 +x_0=-20000"},
+      {"79W",
+       "1",
+       "2000000",
+       "0",
+       Degrees(35.6, -82.5),
+       "+lat_1=36.5 +lat_2=34.25 +lat_0=33.75 +lon_0=-79 +x_0=609600 +to_meter=0.3048",
+       {{"latitude of parallel1", "36 30"},
+        {"latitude of parallel2", "34 15"},
+        {"Latitude of origin", "33 45"},
+        {"Unit to meters conv", "0.3048"}}},
   };
-  for (const auto& [longitude, scale, east, north, place, proj] : grids) {
+  for (const auto& [longitude, scale, east, north, place, proj, lambert] : grids) {
     Open("Setup", {"Coord System", "Primary", "Format", "User Grid", "User Grid"});
+    if (lambert.size() != 0) Choose({"Projection", "Lambert con"});
+    for (const auto& [row, typed] : lambert) Enter(row, {typed});
     Enter("Longitude of origin", {longitude});
     Enter("Scale factor", {scale});
     Enter("False east at origin", {east});
@@ -279,7 +292,8 @@ TEST_F(TypedValues, AUserGridIsTakenAndReadAsProjDoesOnBothSidesOfTheEquator) {
     DeliverFix(place);
 
     const LatLon peg = Offset(place, 300, -200);
-    const Rows judged = ProjectWithProj("+proj=tmerc " + std::string(proj), kWgs84Ellipsoid, {place, peg});
+    const Rows judged = ProjectWithProj((lambert.size() == 0 ? "+proj=tmerc " : "+proj=lcc ") + std::string(proj),
+                                        kWgs84Ellipsoid, {place, peg});
     const auto [easting, northing] = ShownPosition();
     ASSERT_TRUE(easting.size() == 1 && northing.size() == 1) << testing::PrintToString(Screen().Texts());
     EXPECT_NEAR(easting[0], judged[0][0], 0.002);
@@ -346,9 +360,10 @@ TEST_F(TypedValues, ADistanceThatIsTypedAsItIsShownIsNoLongerTheFinerOne) {
   EXPECT_NEAR(ComputeDistanceBearing(kHere, projected.position).length, 1230, 0.01);
 }
 
-TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
+TEST_F(TypedValues, APlaceThatIsOnlyLookedAtStaysWhereItIs) {
   const LatLon kansas = Degrees(39.0123456789, -98.0123456789);
   const int slot = AddTestWaypoint("KANSAS", kansas);
+  ASSERT_TRUE(StoreControlPoint({"PIL1", "", GeodeticPosition{kansas, 0}}));
   for (const CoordinateFormat format : {CoordinateFormat::LatLon, CoordinateFormat::Swiss, CoordinateFormat::Osgb,
                                         CoordinateFormat::French, CoordinateFormat::Mgrs}) {
     WriteSettings(setting::PrimaryCoordFormat, format);
@@ -356,6 +371,11 @@ TEST_F(TypedValues, AWaypointThatIsOnlyLookedAtStaysWhereItIs) {
     EditLocation({"", ""});
     EXPECT_EQ(GetWaypoint(slot)->position, kansas) << static_cast<int>(format);
     EXPECT_EQ(GetWaypoint(slot)->altitude, 0);
+    Screen().Press(Key::Survey);
+    Choose({"Control Points", "PIL1"});
+    Enter("Position", {"", ""});
+    BackToThePage();
+    EXPECT_LT(MetresApart(GetControlPoint("PIL1")->mark->latLon, kansas), 0.001);
   }
 }
 

@@ -577,5 +577,21 @@ TEST_F(BaseStationTest, AControlPointIsTypedInTheOfficeWithoutItsElevation) {
   EXPECT_TRUE(GetControlPoint("NEW1").value().mark);
 }
 
+TEST_F(BaseStationTest, AFloatFixThatIsOfferedIsNotFixedBecauseTheUnitIsByNow) {
+  Begin();
+  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFloat);
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"NEW1"});
+  Choose({"Enter Coordinates"});
+  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFixed);
+  Enter("Position", {"", ""});
+  ExpectMessage("not Fixed");
+  Enter("Position", {"434407.5", "0072513.5"});
+  Screen().Press(Key::Escape);
+  ExpectMessage("not Fixed");
+  EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
+}
+
 }  // namespace
 }  // namespace plotvista::test

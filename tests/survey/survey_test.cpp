@@ -154,7 +154,12 @@ TEST_F(SurveyTest, AntennasAreTypedInTheUnitOfHeightsAndDescriptionsAreOfferedAg
   Choose({"Antenna", "Antenna Type", "Null Antenna"});
   Enter("Antenna Radius", "0500");
   screen.ExpectTexts({"User"});
-  EXPECT_NEAR(ReadAntennaSetup().constants.radius, 0.1524, 1e-4);
+  Enter("Phase Center Offset", "0.25");
+  Enter("SHMP Offset", "-0.125");
+  const AntennaConstants typed = ReadAntennaSetup().constants;
+  EXPECT_NEAR(typed.radius, 0.1524, 1e-4);
+  EXPECT_NEAR(typed.phaseCenterOffset, 0.0762, 1e-4);
+  EXPECT_NEAR(typed.shmpOffset, -0.0381, 1e-4);
   screen.Press(Key::Escape);
 
   Enter("Site Description", "Kerb");

@@ -60,8 +60,9 @@ TEST_F(Editing, OnlyANameBeyondEightCharactersIsALongName) {
   EXPECT_EQ(*GetWaypointName(slot), "Town Hal");
   CreateWaypointRecord(slot, {kHome}, "Fountain ");
   EXPECT_EQ(GetWaypointLongName(slot), std::nullopt);
-  const int road = *CreateWaypointRecord({}, {kHome}, "Fountain Road");
-  EXPECT_NE(*GetWaypointName(road), "Fountain") << "which is taken";
+  CreateWaypointRecord(slot, {kHome}, "Station");
+  const int road = *CreateWaypointRecord({}, {kHome}, "Station Road");
+  EXPECT_EQ(*GetWaypointName(road), "Stati001") << "the first is taken";
   SetWaypointLongName(0, "A message");
   EXPECT_EQ(GetWaypointDisplayName(0), "A");
 
