@@ -13,8 +13,9 @@ namespace {
 
 /// With which a survey goes on after `site`.
 SurveySite NextSite(const SurveySite& site) {
-  const SurveySite successor{SkipControlPoints(AdvanceSurveyPointName(site.id)), site.description};
-  return TheSurveyState().siteAfterControlPoint.value_or(successor);
+  const SurveyState& state = TheSurveyState();
+  const std::string successor = state.sitesOccupied.SkipTaken(AdvanceSurveyPointName(site.id));
+  return state.siteAfterControlPoint.value_or(SurveySite{successor, site.description});
 }
 
 /// Within half a round of four digits. A site that is not may be left from an earlier survey.

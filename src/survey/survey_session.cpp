@@ -37,17 +37,6 @@ std::optional<StakeoutTarget> PresentTarget() {
   return StakeoutTarget{waypoint->name.c_str(), waypoint->position, waypoint->KnownAltitude()};
 }
 
-/// A point may have been measured again under its own ID, and others have those after it.
-std::string SkipOccupiedSites(std::string id) {
-  const std::set<std::string>& occupied = TheSurveyState().sitesOccupied;
-  id = SkipControlPoints(id);
-  // "????" has none after it.
-  for (std::size_t left = occupied.size(); left > 0 && occupied.contains(id); --left) {
-    id = SkipControlPoints(AdvanceSurveyPointName(id));
-  }
-  return id;
-}
-
 void AdvanceSite(int steps) {
   WriteSettings(setting::PointName, AdvanceSurveyPointName(ReadSettings(setting::PointName), steps));
 }
@@ -63,13 +52,13 @@ bool SurveySession::OpenFiles(const SurveyPlan& plan) {
 
 SurveySession::SurveySession(const SurveyPlan& plan)
     : plan_(plan), awaitsInitialisation_(plan.start != SurveyStart::None) {
-  const bool isStatic = plan_.kind == SurveyKind::Static;
-  if (!isStatic || ReadSettings(setting::SurveyKind) != SurveyKind::Static) TheSurveyState().sitesOccupied.clear();
   WriteSettings(setting::SurveyKind, plan_.kind);
   TheSurveyState().sessionOpen = true;
   TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
   UpdateLossOfLockAlarm(false);
-  if (!isStatic) NoteDeparture();
+  if (plan_.kind == SurveyKind::Static) return;
+  TheSurveyState().sitesOccupied.Clear();
+  NoteDeparture();
 }
 
 std::optional<Duration> SurveySession::TimeLeft() const {
@@ -228,16 +217,17 @@ void SurveySession::Interrupt() {
   if (activity_ == Activity::Travelling) return;
   TheSurveyState().autoPointLoggingFlag = false;
   TheSurveyState().occupying = false;
-  AdvanceSite(SitesRecorded());
+  const int recorded = SitesRecorded();
+  AdvanceSite(recorded);
   if (ReadSettings(setting::PointName) != site_) {
-    TheSurveyState().sitesOccupied.insert(site_);
+    TheSurveyState().sitesOccupied.Add(site_, std::max(recorded, 1));
     if (IsTypedSite(site_)) KeepSite(kTypedSite, {});
     if (plan_.realTime && activity_ == Activity::Tracing) {
       ForgetControlPoint();  // The automatic points have left it.
     } else {
       LeaveControlPoint();
     }
-    WriteSettings(setting::PointName, SkipOccupiedSites(ReadSettings(setting::PointName)));
+    WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.SkipTaken(ReadSettings(setting::PointName)));
   }
   if (plan_.kind == SurveyKind::Static) {
     WriteSettings(setting::SiteUser, SiteUser::Survey);
@@ -254,6 +244,7 @@ void SurveySession::Interrupt() {
 Result<void> SurveySession::Close() {
   if (std::exchange(closed_, true)) return {};
   Interrupt();
+  if (plan_.kind != SurveyKind::Static) TheSurveyState().sitesOccupied.Clear();
   TheSurveyState().checkLossOfLock = false;
   TheSurveyState().sessionOpen = false;
   StopDataCollection();

@@ -8,6 +8,7 @@
 #include "base/singleton.h"
 #include "core/geodesy/position.h"
 #include "platform/files/volumes.h"
+#include "surveydata/occupied_sites.h"
 
 namespace plotvista {
 
@@ -50,6 +51,9 @@ struct SurveyState : Singleton<SurveyState> {
   /// A recorded epoch with too few unbroken carriers raises the loss-of-lock alarm.
   std::atomic<bool> checkLossOfLock = false;
 
+  /// In the present survey, or in one static survey after the other.
+  OccupiedSites sitesOccupied;
+
   // For the main thread only:
 
   /// As the base station's form was left, for the next start.
@@ -58,8 +62,6 @@ struct SurveyState : Singleton<SurveyState> {
   std::optional<SurveySite> otherSite;
   /// With which a survey goes on after the control point that is its present site.
   std::optional<SurveySite> siteAfterControlPoint;
-  /// In the present survey, or in one static survey after the other.
-  std::set<std::string> sitesOccupied;
   /// With which the first survey goes on unless the files of the last run tell better.
   std::optional<SurveySite> unsavedSite;
   /// Where the point name has been moved on past the stored sites.

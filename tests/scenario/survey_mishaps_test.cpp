@@ -1077,20 +1077,25 @@ TEST_P(SitesInOrder, PassOverTheOthersAfterAPointIsMeasuredAgain) {
   }
 }
 
-TEST_F(SurveyMishaps, AStaticSiteOccupiedAgainLeavesTheOthersTheirs) {
+TEST_F(SurveyMishaps, StaticSitesBeginANewCountAndPassOverOneAnother) {
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
-  for (const std::string_view site : {"0001", "0002", "0001"}) {
+  StartSurvey("Stop-and-go");
+  for (int point = 0; point < 3; ++point) {
     Screen().Press(Key::Survey);
-    if (Value("Site ID") != site) Enter("Site ID", {site});
-    Screen().Press(Key::Escape);
-    StartSurvey("Static");
-    Screen().Press(Key::Survey);
+    RunFor(5s);
+  }
+  EndSurvey();
+  Screen().Press(Key::Survey);
+  for (const auto& [typed, next] : {std::pair("0001", "0002"), {"", "0003"}, {"0002", "0003"}}) {
+    if (*typed) Enter("Site ID", {typed});
+    Choose({"Survey mode", "Static", "Start"});
     RunFor(15s);
     EndSurvey();
+    Screen().Press(Key::Survey);
+    EXPECT_EQ(Value("Site ID"), next);
   }
-  Screen().Press(Key::Survey);
-  EXPECT_EQ(Value("Site ID"), "0003");
 }
 
 TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
@@ -1125,6 +1130,40 @@ TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
 INSTANTIATE_TEST_SUITE_P(, SitesInOrder,
                          testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
+                         [](const auto& test) { return test.param.name; });
+
+struct LinesInOrder : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+
+TEST_P(LinesInOrder, PassOverTheOthersAfterOneFromAnEarlierPoint) {
+  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  std::string next;
+  for (const auto& [typed, time] : std::vector<std::pair<std::string_view, std::chrono::seconds>>{
+           {"", 5s}, {"", 5s}, {"0001", 3s}, {"0002", 15s}, {"", 3s}}) {
+    if (!typed.empty()) {
+      Choose({"Survey Settings"});
+      Enter("Site ID", {typed});
+      Screen().Press(Key::Escape);
+    }
+    Screen().Press(Key::Survey);
+    RunFor(time);
+    Choose({"Pause"});
+    EXPECT_GE(Value("Site ID"), next);
+    next = Value("Site ID");
+  }
+  EndSurvey();
+  if (GetParam().mode != ReceiverMode::RealTime) return;
+  std::multiset<std::string> sites;
+  for (const auto& point : ReadVectorFileInTheOffice(FilesOf('O').back()).points) sites.insert(point.siteId);
+  EXPECT_EQ(sites.count("0001") + sites.count("0002"), 4);
+  EXPECT_EQ(sites.size(), std::set(sites.begin(), sites.end()).size() + 2);
+}
+
+INSTANTIATE_TEST_SUITE_P(, LinesInOrder,
+                         testing::Values(KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                                         KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
                          [](const auto& test) { return test.param.name; });
 
 struct ControlPointWithoutRoom : SurveyMishaps, testing::WithParamInterface<bool> {};

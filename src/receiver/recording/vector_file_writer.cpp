@@ -11,9 +11,9 @@
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/solution/solution_fix.h"
-#include "surveydata/control_points.h"
 #include "surveydata/local_offset.h"
 #include "surveydata/site_id.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -148,7 +148,9 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
     return false;
   }
   lastPoint_ = {record.site.id, mark, solution};
-  WriteSettings(setting::PointName, SkipControlPoints(AdvanceSurveyPointName(record.site.id)));
+  OccupiedSites& occupied = TheSurveyState().sitesOccupied;
+  occupied.Add(record.site.id);
+  WriteSettings(setting::PointName, occupied.SkipTaken(AdvanceSurveyPointName(record.site.id)));
   return true;
 }
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <mutex>
+#include <set>
+#include <string>
+
+namespace plotvista {
+
+/// The site IDs that the points of a survey have used up. Any thread may use it.
+class OccupiedSites {
+ public:
+  void Clear();
+  /// `count` IDs from `id` on.
+  void Add(std::string id, int count = 1);
+  /// `id`, or the first one after it that neither an occupied site nor a control point has.
+  std::string SkipTaken(std::string id) const;
+
+ private:
+  mutable std::mutex mutex_;
+  std::set<std::string> ids_;
+};
+
+}  // namespace plotvista
