@@ -11,8 +11,8 @@
 namespace plotvista::test {
 namespace {
 
-/// The text's own rounding, on two axes.
-constexpr double kRounding = 0.00071;
+/// The text's own rounding, on two axes. At the equator a southern northing is cut off, not rounded up to 10,000 km.
+constexpr double kRounding = 0.0012;
 
 CoordinateSystem OnOwnDatum(CoordinateFormat format, int zone = 0) {
   return {.format = format, .datum = BuiltInDatums()[FindFormat(format)->ownDatum.value_or(0)], .zone = zone};
@@ -25,7 +25,7 @@ void ExpectReadsBack(const PositionLines& lines, const CoordinateSystem& system,
 }
 
 void ExpectAgreesWithProj(const CoordinateSystem& system, const std::string& definition,
-                          const std::vector<LatLon>& positions, double forward, double back) {
+                          const std::vector<LatLon>& positions, double forward) {
   SCOPED_TRACE(definition);
   const Rows judged = ProjectWithProj(definition, system.datum.ellipsoid, positions);
   for (std::size_t i = 0; i < positions.size(); ++i) {
@@ -37,7 +37,7 @@ void ExpectAgreesWithProj(const CoordinateSystem& system, const std::string& def
           system.format == CoordinateFormat::Utm && axis == 0 ? 3 : masks[axis].entryMask.find('n');
       EXPECT_NEAR(ParseLeadingNumber(TextField(lines[axis], start)), judged.at(i).at(axis), forward) << lines[axis];
     }
-    ExpectReadsBack(lines, system, positions[i], back + kRounding);
+    ExpectReadsBack(lines, system, positions[i], kRounding);
   }
 }
 
@@ -48,33 +48,33 @@ TEST(NationalGrids, AgreeWithProjAndReadBack) {
     CoordinateSystem system;
     std::string definition;
     plotvista::LatLon southWest, northEast;
-    double forward, back;
+    double forward;
   } cases[] = {
       // EPSG defines the French zones by one parallel and a scale; ours have two parallels.
       {OnOwnDatum(French, 0), french + "+lat_0=49.5 +lat_1=49.5 +k_0=0.999877341", Degrees(48.2, -4.8),
-       Degrees(51, 7.5), 0.001, 0},
+       Degrees(51, 7.5), 0.001},
       {OnOwnDatum(French, 1), french + "+lat_0=46.8 +lat_1=46.8 +k_0=0.99987742", Degrees(45.4, -3), Degrees(48.2, 7.3),
-       0.001, 0},
+       0.001},
       {OnOwnDatum(French, 2), french + "+lat_0=44.1 +lat_1=44.1 +k_0=0.999877499", Degrees(42.4, -1.8),
-       Degrees(45.5, 7), 0.001, 0},
+       Degrees(45.5, 7), 0.001},
       {OnOwnDatum(French, 3),
        "+proj=lcc +lon_0=2.337229167 +x_0=234 +y_0=185861 +lat_0=42.165 +lat_1=42.165 +k_0=0.99994471",
-       Degrees(41.3, 8.5), Degrees(43, 9.6), 0.001, 0},
+       Degrees(41.3, 8.5), Degrees(43, 9.6), 0.001},
       {OnOwnDatum(Swiss), "+proj=somerc +lat_0=46.9524055555556 +lon_0=7.43958333333333 +x_0=600000 +y_0=200000",
-       Degrees(45.8, 5.9), Degrees(47.8, 10.5), 0.001, 0},
+       Degrees(45.8, 5.9), Degrees(47.8, 10.5), 0.001},
       {OnOwnDatum(Swedish), "+proj=tmerc +lon_0=15.8082777777778 +x_0=1500000", Degrees(55.3, 11.2), Degrees(65, 19),
-       0.002, 0.01},
+       0.002},
       {OnOwnDatum(Swedish), "+proj=tmerc +lon_0=15.8082777777778 +x_0=1500000", Degrees(65.5, 15), Degrees(69, 24),
-       0.007, 0.43},
-      {OnOwnDatum(Finnish), "+proj=tmerc +lon_0=27 +x_0=500000", Degrees(60, 20.5), Degrees(70, 31.5), 0.003, 0.14},
-      {OnOwnDatum(German, 0), "+proj=tmerc +lon_0=6 +x_0=500000", Degrees(47, 4), Degrees(55, 8), 0.002, 0.001},
-      {OnOwnDatum(German, 1), "+proj=tmerc +lon_0=9 +x_0=500000", Degrees(47, 7), Degrees(55, 11), 0.002, 0.001},
-      {OnOwnDatum(German, 2), "+proj=tmerc +lon_0=12 +x_0=500000", Degrees(47, 10), Degrees(55, 14), 0.002, 0.001},
-      {OnOwnDatum(German, 3), "+proj=tmerc +lon_0=15 +x_0=500000", Degrees(47, 13), Degrees(55, 17), 0.002, 0.001},
-      {OnOwnDatum(German, 4), "+proj=tmerc +lon_0=18 +x_0=500000", Degrees(47, 16), Degrees(55, 19.9), 0.002, 0.001},
+       0.007},
+      {OnOwnDatum(Finnish), "+proj=tmerc +lon_0=27 +x_0=500000", Degrees(60, 20.5), Degrees(70, 31.5), 0.003},
+      {OnOwnDatum(German, 0), "+proj=tmerc +lon_0=6 +x_0=500000", Degrees(47, 4), Degrees(55, 8), 0.002},
+      {OnOwnDatum(German, 1), "+proj=tmerc +lon_0=9 +x_0=500000", Degrees(47, 7), Degrees(55, 11), 0.002},
+      {OnOwnDatum(German, 2), "+proj=tmerc +lon_0=12 +x_0=500000", Degrees(47, 10), Degrees(55, 14), 0.002},
+      {OnOwnDatum(German, 3), "+proj=tmerc +lon_0=15 +x_0=500000", Degrees(47, 13), Degrees(55, 17), 0.002},
+      {OnOwnDatum(German, 4), "+proj=tmerc +lon_0=18 +x_0=500000", Degrees(47, 16), Degrees(55, 19.9), 0.002},
   };
   for (const auto& c : cases) {
-    ExpectAgreesWithProj(c.system, c.definition, Lattice(c.southWest, c.northEast), c.forward, c.back);
+    ExpectAgreesWithProj(c.system, c.definition, Lattice(c.southWest, c.northEast), c.forward);
   }
 }
 
@@ -83,12 +83,12 @@ TEST(LetteredGrids, AgreeWithProjAndReadBack) {
     CoordinateFormat format;
     const char* definition;
     LatLon southWest, northEast;
-    double forward, back;
+    double forward;
   } cases[] = {
       {CoordinateFormat::Osgb, "+proj=tmerc +lat_0=49 +lon_0=-2 +k=0.9996012717 +x_0=400000 +y_0=-100000",
-       Degrees(50, -6.5), Degrees(60.8, 1.7), 0.002, 0.03},
+       Degrees(50, -6.5), Degrees(60.8, 1.7), 0.002},
       {CoordinateFormat::Irish, "+proj=tmerc +lat_0=53.5 +lon_0=-8 +k=1.000035 +x_0=200000 +y_0=250000",
-       Degrees(51.4, -10.5), Degrees(55.4, -5.5), 0.001, 0.001},
+       Degrees(51.4, -10.5), Degrees(55.4, -5.5), 0.001},
   };
   for (const auto& c : cases) {
     const CoordinateSystem system = OnOwnDatum(c.format);
@@ -98,20 +98,19 @@ TEST(LetteredGrids, AgreeWithProjAndReadBack) {
       const PositionLines lines = FormatPosition(positions[i], system).value();
       EXPECT_NEAR(std::stod(lines[1]), std::fmod(judged.at(i).at(0), 1e5), c.forward);
       EXPECT_NEAR(std::stod(lines[1].substr(10)), std::fmod(judged.at(i).at(1), 1e5), c.forward);
-      ExpectReadsBack(lines, system, positions[i], c.back + kRounding);
+      ExpectReadsBack(lines, system, positions[i], kRounding);
     }
   }
 }
 
 TEST(Utm, AgreesWithProjAndReadsBackOnZoneEdges) {
   CoordinateSystem system = OnOwnDatum(CoordinateFormat::Utm);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=1", Lattice(Degrees(0, -180), Degrees(84.5, -174.0000001)), 0.002,
-                       0.002);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=32", Lattice(Degrees(56, 3), Degrees(63.9999, 11.9999)), 0.002, 0.05);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=33", Lattice(Degrees(72, 9), Degrees(84, 20.9999)), 0.002, 0.05);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=1", Lattice(Degrees(0, -180), Degrees(84.5, -174.0000001)), 0.002);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=32", Lattice(Degrees(56, 3), Degrees(63.9999, 11.9999)), 0.002);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=33", Lattice(Degrees(72, 9), Degrees(84, 20.9999)), 0.002);
   system.utmHemisphere = Hemisphere::South;
   ExpectAgreesWithProj(system, "+proj=utm +zone=56 +south", Lattice(Degrees(-80.5, 150), Degrees(-1e-10, 155.9999)),
-                       0.002, 0.002);
+                       0.002);
 }
 
 TEST(Mgrs, AgreesWithGeographicLibWorldwideAndReadsBack) {
@@ -129,12 +128,10 @@ TEST(Mgrs, AgreesWithGeographicLibWorldwideAndReadsBack) {
     const std::string& theirs = judged.at(i);
     SCOPED_TRACE(theirs);
     const PositionLines lines = FormatPosition(positions[i], system).value();
-    const double offMeridian = std::abs(input[i][1] - (6 * std::stoi(theirs.substr(0, 2)) - 183));
-    const bool widened = offMeridian > 3.001;
     EXPECT_EQ(lines[0], theirs.substr(0, 5));
     EXPECT_NEAR(std::stod(lines[1]), std::stod(theirs.substr(5, 10)) / 1e5, 0.002);
     EXPECT_NEAR(std::stod(lines[1].substr(10)), std::stod(theirs.substr(15)) / 1e5, 0.002);
-    ExpectReadsBack(lines, system, positions[i], widened ? 0.05 : 0.002 + kRounding);
+    ExpectReadsBack(lines, system, positions[i], 0.002 + kRounding);
   }
 }
 
@@ -222,7 +219,7 @@ TEST(UserGrids, AgreeWithProjAndReadBack) {
     system.userGrid.falseNorthing = 8000000;
     system.userGrid.metresPerUnit = 0.9144;
     ExpectAgreesWithProj(system, std::string(c.definition) + " +x_0=9000000 +y_0=8000000 +units=yd",
-                         Lattice(c.southWest, c.northEast), 0.001, 0.001);
+                         Lattice(c.southWest, c.northEast), 0.001);
   }
 }
 
@@ -248,7 +245,7 @@ TEST(UserGrids, ObliqueMercatorThroughTwoPointsAgreesWithProjAndSnyder) {
   const std::string line = "+proj=omerc +lat_0=40 +lat_1=47.5 +lon_1=-122.3 +lat_2=25.7 +lon_2=-80.2 +k=0.9996";
   const auto judged = ProjectWithProj(line, system.datum.ellipsoid, {newYork}).at(0);
   ExpectAgreesWithProj(system, line + Format(" +x_0=%f +y_0=%f", easting - judged.at(0), northing - judged.at(1)),
-                       Lattice(Degrees(28, -120), Degrees(46, -82)), 0.001, 0.001);
+                       Lattice(Degrees(28, -120), Degrees(46, -82)), 0.001);
 }
 
 TEST(UserGrids, ScaledPolyconicReadsBack) {
