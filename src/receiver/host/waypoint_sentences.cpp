@@ -130,7 +130,7 @@ bool ParseWaypointSentence(std::string_view fields) {
 bool DeleteWaypointByName(std::string_view fields) {
   const Lock lock = LockGlobalData();
   const std::optional<int> slot = FindUploadedWaypoint(SentenceFields(fields).NextNmeaField());
-  return slot && DeleteWaypoint(*slot);
+  return slot && !IsWaypointOnAnyWay(*slot) && DeleteWaypoint(*slot);
 }
 
 std::optional<int> FindUploadedWaypoint(std::string_view nameField) {
