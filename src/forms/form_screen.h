@@ -81,7 +81,8 @@ class FormScreen : public TitledDialog {
     const auto entry = [binding, format] { return format.build(binding.get()); };
     const auto edit = [=] {
       const auto accept = [=](const EntryPopup::Typed& typed) -> Refusal {
-        const std::optional<T> value = format.Read(typed.front(), binding.get());
+        if (!typed.front()) return std::nullopt;
+        const std::optional<T> value = format.parse(*typed.front());
         if (!value) return format.refusal;
         binding.set(*value);
         return std::nullopt;

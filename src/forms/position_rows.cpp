@@ -9,32 +9,32 @@ namespace {
 
 Hemisphere HemisphereOf(LatLon position) { return position.latitude < 0 ? Hemisphere::South : Hemisphere::North; }
 
-/// `present` may lie outside the grid, and so may not be what the entry began with.
-std::optional<LatLon> ReadEntry(const EntryPopup::Typed& typed, const CoordinateSystem& system,
-                                const CoordinateEntry& entry, LatLon present) {
-  const bool crossesEquator =
-      system.format == CoordinateFormat::Utm && system.utmHemisphere != HemisphereOf(entry.position);
-  if (!typed[0] && !typed[1] && !crossesEquator) return present;
-  return entry.Read({typed[0], typed[1]}, system);
-}
+using OnTyped = std::function<void(PartsOfPosition)>;
 
-void TypePosition(const Binding<GeodeticPosition>& shown, const CoordinateSystem& system,
+void TypePosition(const Binding<GeodeticPosition>& shown, const OnTyped& onTyped, const CoordinateSystem& system,
                   const CoordinateEntry& entry) {
   const auto accept = [=](const EntryPopup::Typed& typed) -> Refusal {
-    const GeodeticPosition present = shown.get();
-    const std::optional<LatLon> read = ReadEntry(typed, system, entry, present.latLon);
-    if (!read) return TextId::InvalidCoordinate;
-    shown.set({*read, present.height});
+    // It may lie outside the grid, and so may not be what the entry began with.
+    GeodeticPosition position = shown.get();
+    const bool crossesEquator =
+        system.format == CoordinateFormat::Utm && system.utmHemisphere != HemisphereOf(entry.position);
+    if (typed[0] || typed[1] || crossesEquator) {
+      const std::optional<LatLon> read = entry.Read({typed[0], typed[1]}, system);
+      if (!read) return TextId::InvalidCoordinate;
+      position.latLon = *read;
+      onTyped({.place = true});
+    }
+    shown.set(position);
     return std::nullopt;
   };
   TheDesktop().Add<EntryPopup>(TextId::Position, std::vector(entry.lines.begin(), entry.lines.end()), accept);
 }
 
-void EditPosition(const Binding<GeodeticPosition>& shown) {
+void EditPosition(const Binding<GeodeticPosition>& shown, const OnTyped& onTyped) {
   const CoordinateSystem system = ReadCoordinateSystem(PositionDisplay::Primary);
   const std::optional<CoordinateEntry> entry = BuildCoordinateEntry(shown.get().latLon, system);
   if (!entry) return;
-  if (system.format != CoordinateFormat::Utm) return TypePosition(shown, system, *entry);
+  if (system.format != CoordinateFormat::Utm) return TypePosition(shown, onTyped, system, *entry);
 
   // The text of a UTM position does not say on which side of the equator it lies.
   const Hemisphere present = HemisphereOf(entry->position);
@@ -42,7 +42,7 @@ void EditPosition(const Binding<GeodeticPosition>& shown) {
                                [=](int hemisphere) {
                                  CoordinateSystem chosen = system;
                                  chosen.utmHemisphere = static_cast<Hemisphere>(hemisphere);
-                                 TypePosition(shown, chosen, *entry);
+                                 TypePosition(shown, onTyped, chosen, *entry);
                                });
 }
 
@@ -54,7 +54,7 @@ std::string FormatOnOneLine(LatLon position) {
   return std::string(Trim(lines[0])).append("  ").append(Trim(lines[1]));
 }
 
-void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption) {
+void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption, OnTyped onTyped) {
   const Binding<GeodeticPosition> shown{
       [position] { return ToDisplayDatum(position.get()); },
       [position](const GeodeticPosition& typed) {
@@ -63,10 +63,11 @@ void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitTe
         position.set(typed == ToDisplayDatum(present) ? present : FromDisplayDatum(typed));
       }};
   form.AddAction(
-      TextId::Position, [shown] { EditPosition(shown); }, [shown] { return FormatOnOneLine(shown.get().latLon); });
+      TextId::Position, [=] { EditPosition(shown, onTyped); }, [shown] { return FormatOnOneLine(shown.get().latLon); });
   form.AddEntry<float>(std::move(heightCaption),
                        {[shown] { return shown.get().height; },
-                        [shown](float height) {
+                        [=](float height) {
+                          onTyped({.elevation = true});
                           shown.set({shown.get().latLon, height});
                         }},
                        {BuildAltitudeEntry, ParseAltitudeEntry, TextId::InvalidElevation});

@@ -9,6 +9,10 @@ namespace plotvista {
 std::string FormatOnOneLine(LatLon position);
 
 /// Two rows for a WGS84 position and its height, which are shown and typed in the primary display's format and datum.
-void AddPositionRows(FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption = TextId::Elevation);
+/// `onTyped` hears what has been typed before the position is set. A place that is only stepped through is set as it
+/// was.
+void AddPositionRows(
+    FormScreen& form, Binding<GeodeticPosition> position, KitText heightCaption = TextId::Elevation,
+    std::function<void(PartsOfPosition)> onTyped = [](PartsOfPosition) {});
 
 }  // namespace plotvista

@@ -1,6 +1,7 @@
 #include "survey/base_station_screens.h"
 
 #include <cmath>
+#include <utility>
 
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
@@ -18,6 +19,8 @@
 
 namespace plotvista {
 namespace {
+
+constexpr PartsOfPosition kWhole{.place = true, .elevation = true};
 
 std::optional<GeodeticPosition> ShownMark() {
   const std::optional<GeodeticPosition> mark = TheBaseOutput().Mark();
@@ -75,7 +78,10 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
   AddWholeNumberRow(*this, TextId::StationId, setting::BaseStationId, 0, setting::BaseStationId.last);
   AddChoice(TextId::Interval, Bind(plan_.period), Seconds({1, 2, 5, 10, 15}));
   AddSeparator();
-  AddSiteRows(*this, [this](const ControlPointRecord& point) { StandOver(point); });
+  AddSiteRows(*this, [this](const ControlPointRecord& point) {
+    LeaveSite();
+    StandOver(point);
+  });
   AddSwitch(TextId::UsingBar, Bind(withBar_));
   AddRecordingRows(*this);
 }
@@ -83,10 +89,10 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
 void BaseStationSetupScreen::AddMarkRows() {
   AddSwitch(TextId::CurrentPosition, {[this] { return !plan_.mark; },
                                       [this](bool current) {
-                                        plan_.mark = current ? std::nullopt : std::optional(LastMark());
-                                        plan_.ofFix = {.place = true, .elevation = true};
-                                        plan_.antennaHeight = ComputeAntennaVerticalHeight();
+                                        plan_.mark.reset();
+                                        plan_.ofSite = {};
                                         plan_.site.clear();
+                                        if (!current) TakeFix(kWhole);
                                       }});
   AddAction(TextId::ControlPoint, [this] {
     ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
@@ -94,8 +100,13 @@ void BaseStationSetupScreen::AddMarkRows() {
       StandOver(point);
     });
   });
-  AddPositionRows(*this, {[this] { return Mark(); }, [this](const GeodeticPosition& typed) { TakeTyped(typed); }},
-                  TextId::EllipsoidalElevation);
+  const auto moveTo = [this](const GeodeticPosition& mark) {
+    if (!plan_.mark) return;
+    plan_.mark = mark;
+    if (plan_.antennaHeight) plan_.antennaHeight = ComputeAntennaVerticalHeight();
+  };
+  AddPositionRows(*this, {[this] { return Mark(); }, moveTo}, TextId::EllipsoidalElevation,
+                  [this](PartsOfPosition typed) { PrepareTyping(typed); });
 }
 
 GeodeticPosition BaseStationSetupScreen::Mark() const {
@@ -105,23 +116,42 @@ GeodeticPosition BaseStationSetupScreen::Mark() const {
   return mark;
 }
 
-void BaseStationSetupScreen::TakeTyped(const GeodeticPosition& mark) {
-  const GeodeticPosition present = Mark();
-  if (mark == present) return;
-  const PartsOfPosition kept = FindPartsKept(present, mark);
-  const bool followsAntenna = kept.elevation && (!plan_.mark || plan_.antennaHeight);
-  plan_.ofFix = {.place = kept.place && (!plan_.mark || plan_.ofFix.place),
-                 .elevation = kept.elevation && (!plan_.mark || plan_.ofFix.elevation)};
+void BaseStationSetupScreen::TakeFix(PartsOfPosition parts) {
+  const GeodeticPosition fix = LastMark();
+  GeodeticPosition mark = plan_.mark.value_or(fix);
+  if (parts.place) mark.latLon = fix.latLon;
+  if (parts.elevation) {
+    mark.height = fix.height;
+    plan_.antennaHeight = ComputeAntennaVerticalHeight();
+  }
   plan_.mark = mark;
+  plan_.ofFix = parts;
+  plan_.isFixed = IsPositionFixed();
+}
+
+void BaseStationSetupScreen::PrepareTyping(PartsOfPosition typed) {
+  if (!plan_.mark) {
+    TakeFix(kWhole);
+  } else if (!plan_.site.empty()) {
+    plan_.ofSite = kWhole;
+  }
   plan_.site.clear();
-  plan_.antennaHeight = followsAntenna ? std::optional(ComputeAntennaVerticalHeight()) : std::nullopt;
+  plan_.ofFix.Remove(typed);
+  plan_.ofSite.Remove(typed);
+  if (typed.elevation) plan_.antennaHeight.reset();
+}
+
+/// Another point has what was typed, and the rest from the fix.
+void BaseStationSetupScreen::LeaveSite() {
+  const PartsOfPosition left = std::exchange(plan_.ofSite, {});
+  if (left.Any()) TakeFix(left);
 }
 
 /// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
   if (!point.mark && (plan_.site.empty() || plan_.site == point.id)) return;
   plan_.mark = point.mark;
-  plan_.ofFix = {};
+  plan_.ofFix = plan_.ofSite = {};
   plan_.site = point.id.c_str();
   plan_.antennaHeight.reset();
 }
@@ -137,8 +167,8 @@ void BaseStationSetupScreen::Start() {
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();
   if (isKnown && !ConfirmMove(site, mark)) return;
-  const bool isFix = !isKnown || plan_.ofFix.place || plan_.ofFix.elevation;
-  const bool keepsMark = (isKnown || IsNewSite(site)) && (!isFix || ConfirmFixAsControlPoint());
+  const bool isSurveyed = isKnown ? !plan_.ofFix.Any() || plan_.isFixed : IsPositionFixed();
+  const bool keepsMark = (isKnown || IsNewSite(site)) && ConfirmFixAsControlPoint(isSurveyed);
 
   if (isKnown) plan_.mark = mark;
   plan_.site = site;

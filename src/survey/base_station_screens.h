@@ -18,7 +18,9 @@ class BaseStationSetupScreen : public FormScreen {
   void AddMarkRows();
   void StandOver(const ControlPointRecord& point);
   GeodeticPosition Mark() const;
-  void TakeTyped(const GeodeticPosition& mark);
+  void TakeFix(PartsOfPosition parts);
+  void PrepareTyping(PartsOfPosition typed);
+  void LeaveSite();
   void Start();
 
   SiteLoan site_{SiteUser::BaseStation};

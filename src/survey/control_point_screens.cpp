@@ -21,14 +21,6 @@ namespace {
 
 bool IsPositionMeasured() { return !HasStatus(Status::SimulatorRunning) && HasStatus(Status::PositionAvailable); }
 
-bool IsFixed() {
-  return IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
-}
-
-bool ConfirmAsControlPoint(bool isFixed) {
-  return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
-}
-
 class ControlPointScreen : public FormScreen {
  public:
   explicit ControlPointScreen(const ControlPointRecord& point)
@@ -58,11 +50,12 @@ class ControlPointScreen : public FormScreen {
     if (shownMark_) {
       AddPositionRows(*this,
                       {[this] { return *shownMark_; }, [this](const GeodeticPosition& mark) { TakeEntry(mark); }},
-                      TextId::EllipsoidalElevation);
+                      TextId::EllipsoidalElevation, [this](PartsOfPosition typed) { ofOffer_.Remove(typed); });
     } else {
       AddAction(TextId::EnterCoordinates, [this] {
         offered_ = LastMark();
-        isOfferFixed_ = IsFixed();
+        isOfferFixed_ = IsPositionFixed();
+        ofOffer_ = {.place = true, .elevation = true};
         shownMark_ = offered_;
         Rebuild();
       });
@@ -78,28 +71,25 @@ class ControlPointScreen : public FormScreen {
 
   void MoveTo(const GeodeticPosition& mark) {
     Store({point_.id, point_.description, mark});
-    if (point_.mark) shownMark_ = point_.mark;
-  }
-
-  PartsOfPosition PartsLeftToFix() const {
-    return point_.mark || !shownMark_ ? PartsOfPosition() : FindPartsKept(offered_, *shownMark_);
+    if (!point_.mark) return;
+    shownMark_ = point_.mark;
+    ofOffer_ = {};
   }
 
   /// It is typed after the place.
-  bool IsElevationDue() const { return PartsLeftToFix().elevation && !PartsLeftToFix().place; }
+  bool IsElevationDue() const { return ofOffer_.elevation && !ofOffer_.place; }
 
   /// A fix has it only for the ground that it stands on.
   bool ConfirmElevation() const {
     constexpr double kSameGround = 1;  // Metres.
-    return ConfirmAsControlPoint(isOfferFixed_) &&
+    return ConfirmFixAsControlPoint(isOfferFixed_) &&
            (!isOfferFixed_ || ConfirmDistance(*shownMark_, offered_, kSameGround));
   }
 
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
     shownMark_ = mark;
-    const bool isFix = PartsLeftToFix().place;
-    if (isFix && !(HasSurveyPosition() && ConfirmAsControlPoint(isOfferFixed_))) return;
+    if (ofOffer_.place && !(HasSurveyPosition() && ConfirmFixAsControlPoint(isOfferFixed_))) return;
     if (!IsElevationDue()) MoveTo(mark);
   }
 
@@ -119,6 +109,7 @@ class ControlPointScreen : public FormScreen {
   ControlPointRecord point_;
   std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is being typed over the offered one.
   GeodeticPosition offered_;
+  PartsOfPosition ofOffer_;  ///< What the shown mark has from there, until it is typed.
   bool isOfferFixed_ = false;
 };
 
@@ -182,18 +173,17 @@ bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& f
   return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
 }
 
-bool ConfirmFixAsControlPoint() { return ConfirmAsControlPoint(IsFixed()); }
+bool IsPositionFixed() {
+  return IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
+}
+
+bool ConfirmFixAsControlPoint(bool isFixed) {
+  return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
+}
 
 GeodeticPosition LastMark() {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord());
   return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
-}
-
-PartsOfPosition FindPartsKept(const GeodeticPosition& offered, const GeodeticPosition& typed) {
-  constexpr float kHalfStep = 0.0005F;  // Metres. The way to the display's datum and back rounds.
-  const GeodeticPosition before = ToDisplayDatum(offered), after = ToDisplayDatum(typed);
-  return {.place = FormatOnOneLine(before.latLon) == FormatOnOneLine(after.latLon),
-          .elevation = std::abs(after.height - before.height) < kHalfStep};
 }
 
 bool IsNewSite(std::string_view id) { return TheSurveyState().newSiteEntered && !GetControlPoint(id); }

@@ -29,13 +29,12 @@ bool HasSurveyPosition();
 std::optional<GeodeticPosition> TakeCurrentMark();
 /// Asks before going on with a known position that is more than `plausible` metres from where the unit finds itself.
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible);
+bool IsPositionFixed();
 /// Asks before a position that is not fixed becomes a control point: it may be metres off, and so would be all that is
 /// measured from there, even if it is then called fixed.
-bool ConfirmFixAsControlPoint();
+bool ConfirmFixAsControlPoint(bool isFixed = IsPositionFixed());
 /// The same for the last fix, however old: a place to start typing from.
 GeodeticPosition LastMark();
-/// What the screens show of `typed` as they show it of `offered`.
-PartsOfPosition FindPartsKept(const GeodeticPosition& offered, const GeodeticPosition& typed);
 
 /// Whether the user has typed that ID, and it names no control point yet.
 bool IsNewSite(std::string_view id);

@@ -15,16 +15,12 @@ namespace plotvista {
 /// The value of `setting::SurveyOption` for a kinematic survey that sets off without initialising on a mark.
 inline constexpr int kNoInitialisation = 30;
 
-/// The two that a form has rows for.
-struct PartsOfPosition {
-  bool place = false;
-  bool elevation = false;
-};
-
 /// What a base station sends.
 struct BaseStationPlan {
   std::optional<GeodeticPosition> mark;  ///< Nothing for the current position, which is then taken at the start.
   PartsOfPosition ofFix;                 ///< What the mark has from a fix, until it is typed.
+  bool isFixed = false;                  ///< that fix
+  PartsOfPosition ofSite;                ///< What is left of the present site's mark, of which the rest was typed over.
   /// The antenna's height with which the mark's elevation was taken from a fix, until the elevation is typed.
   std::optional<double> antennaHeight;
   std::string site;  ///< whose mark it is, also when that control point is gone; empty for one that is only typed

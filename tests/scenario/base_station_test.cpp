@@ -559,6 +559,16 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
   }
 }
 
+TEST_F(BaseStationTest, ANewSiteTakesNothingFromTheOneThatItsMarkWasTypedOver) {
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1"});
+  Screen().ExpectTexts({"Ellipsoidal Elevation", "+55.000m"});
+  Enter("Position", {"434407.5", "0072513.5"});
+  Enter("Site ID", {"NEW1"});
+  Screen().ExpectTexts({"Ellipsoidal Elevation", "+59.931m"});
+}
+
 TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   Begin();
   MakeAControlPointWithoutElevation();
@@ -577,7 +587,28 @@ TEST_F(BaseStationTest, AControlPointIsTypedInTheOfficeWithoutItsElevation) {
   EXPECT_TRUE(GetControlPoint("NEW1").value().mark);
 }
 
+TEST_F(BaseStationTest, AControlPointMayBeTypedWhereTheUnitWasTold) {
+  const std::initializer_list<std::string_view> place{"434407.5", "0072513.5"};
+  StartAtPage();
+  OpenFromMenu("Setup");
+  Choose({"Initialize", "Enter Coordinates"});
+  Enter("Position", place);
+  Enter("Elevation", {"55"});
+  Choose({"OK"});
+  LeaveForms();
+
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"NEW1"});
+  Choose({"Enter Coordinates"});
+  Enter("Position", place);
+  Enter("Ellipsoidal Elevation", {"55"});
+  LeaveForms();
+  EXPECT_EQ(GetControlPoint("NEW1").value().mark.value().height, 55);
+}
+
 TEST_F(BaseStationTest, AFloatFixThatIsOfferedIsNotFixedBecauseTheUnitIsByNow) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
   StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFloat);
   Screen().Press(Key::Survey);
@@ -591,6 +622,17 @@ TEST_F(BaseStationTest, AFloatFixThatIsOfferedIsNotFixedBecauseTheUnitIsByNow) {
   Screen().Press(Key::Escape);
   ExpectMessage("not Fixed");
   EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
+  Enter("Ellipsoidal Elevation", {"55"});
+  LeaveForms();
+
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"NEW2"});
+  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFloat);
+  Enter("Ellipsoidal Elevation", {"55"});
+  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFixed);
+  Choose({"Start"});
+  ExpectMessage("not Fixed");
+  EXPECT_FALSE(GetControlPoint("NEW2").value().mark);
 }
 
 }  // namespace

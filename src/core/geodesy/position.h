@@ -10,6 +10,18 @@ struct LatLon {
   bool operator==(const LatLon&) const = default;
 };
 
+/// The two that are typed apart.
+struct PartsOfPosition {
+  bool place = false;
+  bool elevation = false;
+
+  bool Any() const { return place || elevation; }
+  void Remove(PartsOfPosition others) {
+    place = place && !others.place;
+    elevation = elevation && !others.elevation;
+  }
+};
+
 struct GeodeticPosition {
   LatLon latLon;
   float height = 0;  ///< Metres above the ellipsoid
