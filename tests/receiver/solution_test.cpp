@@ -214,6 +214,10 @@ TEST_F(Solutions, AKinematicSurveyLogsAtTheStepNearestToTheDistance) {
     EXPECT_EQ(logged, expected) << step;
   }
   EXPECT_EQ(GetTravelledDistance(), 48);
+  SolutionIntake::Instance().PrepareLine({});  // At once, before a solution comes between the two lines.
+  solution.position.z += 1;
+  Accept(solution);
+  EXPECT_EQ(GetTravelledDistance(), 1);
   TheSurveyState().autoPointLoggingFlag = false;
   Accept(solution);
   EXPECT_EQ(GetTravelledDistance(), 0);

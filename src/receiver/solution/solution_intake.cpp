@@ -69,7 +69,7 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
     const bool isOfLine = WeekTime{solution.wn, std::trunc(solution.tow)} - line_.begunAt > 0;
     const bool isMark = isOfLine && std::exchange(line_.onMark, false);
     due = isOfLine && (due || isMark);
-    if (!isOfLine || isMark) pointDistanceAccumulator_ = 0;
+    if (!isOfLine || isMark) pointDistanceAccumulator_ = travelledDistance_ = 0;
   }
   if (!due || !TheVectorFile().FileName()) return;
   if (TheVectorFile().LogVectorPoint(solution)) return LeaveMark();
@@ -118,6 +118,7 @@ SolutionRecord SolutionIntake::Solution() const {
 void SolutionIntake::PrepareLine(const Line& line) {
   const std::lock_guard lock(mutex_);
   line_ = line;
+  travelledDistance_ = 0;
 }
 
 double SolutionIntake::TravelledDistance() const {
