@@ -815,9 +815,9 @@ INSTANTIATE_TEST_SUITE_P(, SiteOnACard,
                                          KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"}),
                          [](const auto& test) { return test.param.name; });
 
-struct LineOnACard : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
+struct KinematicLine : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
 
-TEST_P(LineOnACard, GivesNoSiteASecondTimeWithoutIt) {
+TEST_P(KinematicLine, GivesNoSiteASecondTimeWithoutItsCard) {
   constexpr int kSeconds = 150;
   RecordOnCard();
   WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
@@ -834,7 +834,34 @@ TEST_P(LineOnACard, GivesNoSiteASecondTimeWithoutIt) {
   EXPECT_GT(std::stoi(Value("Site ID")), kSeconds);
 }
 
-INSTANTIATE_TEST_SUITE_P(, LineOnACard,
+TEST_P(KinematicLine, PassesOverTheOthersWhenItBeginsAtAnEarlierPoint) {
+  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  PlugInReceiver(Standing());
+  StartIn(GetParam().mode);
+  StartSurvey(GetParam().kind);
+  std::string next;
+  for (const auto& [typed, time] : std::vector<std::pair<std::string_view, std::chrono::seconds>>{
+           {"", 5s}, {"", 5s}, {"0001", 3s}, {"0002", 15s}, {"", 3s}}) {
+    if (!typed.empty()) {
+      Choose({"Survey Settings"});
+      Enter("Site ID", {typed});
+      Screen().Press(Key::Escape);
+    }
+    Screen().Press(Key::Survey);
+    RunFor(time);
+    Choose({"Pause"});
+    EXPECT_GE(Value("Site ID"), next);
+    next = Value("Site ID");
+  }
+  EndSurvey();
+  if (GetParam().mode != ReceiverMode::RealTime) return;
+  std::multiset<std::string> sites;
+  for (const auto& point : ReadVectorFileInTheOffice(FilesOf('O').back()).points) sites.insert(point.siteId);
+  EXPECT_EQ(sites.count("0001") + sites.count("0002"), 4);
+  EXPECT_EQ(sites.size(), std::set(sites.begin(), sites.end()).size() + 2);
+}
+
+INSTANTIATE_TEST_SUITE_P(, KinematicLine,
                          testing::Values(KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
                                          KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
                          [](const auto& test) { return test.param.name; });
@@ -1130,40 +1157,6 @@ TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
 INSTANTIATE_TEST_SUITE_P(, SitesInOrder,
                          testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
-                         [](const auto& test) { return test.param.name; });
-
-struct LinesInOrder : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
-
-TEST_P(LinesInOrder, PassOverTheOthersAfterOneFromAnEarlierPoint) {
-  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
-  PlugInReceiver(Standing());
-  StartIn(GetParam().mode);
-  StartSurvey(GetParam().kind);
-  std::string next;
-  for (const auto& [typed, time] : std::vector<std::pair<std::string_view, std::chrono::seconds>>{
-           {"", 5s}, {"", 5s}, {"0001", 3s}, {"0002", 15s}, {"", 3s}}) {
-    if (!typed.empty()) {
-      Choose({"Survey Settings"});
-      Enter("Site ID", {typed});
-      Screen().Press(Key::Escape);
-    }
-    Screen().Press(Key::Survey);
-    RunFor(time);
-    Choose({"Pause"});
-    EXPECT_GE(Value("Site ID"), next);
-    next = Value("Site ID");
-  }
-  EndSurvey();
-  if (GetParam().mode != ReceiverMode::RealTime) return;
-  std::multiset<std::string> sites;
-  for (const auto& point : ReadVectorFileInTheOffice(FilesOf('O').back()).points) sites.insert(point.siteId);
-  EXPECT_EQ(sites.count("0001") + sites.count("0002"), 4);
-  EXPECT_EQ(sites.size(), std::set(sites.begin(), sites.end()).size() + 2);
-}
-
-INSTANTIATE_TEST_SUITE_P(, LinesInOrder,
-                         testing::Values(KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
-                                         KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
                          [](const auto& test) { return test.param.name; });
 
 struct ControlPointWithoutRoom : SurveyMishaps, testing::WithParamInterface<bool> {};
