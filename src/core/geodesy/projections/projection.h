@@ -19,7 +19,7 @@ struct GridPoint {
 };
 
 /// A series to the sixth power of the longitude difference: 2 mm off within 3 degrees of the central meridian, 7 mm at
-/// 8 and 0.4 m at 15. The inverse takes each point back to where it came from. at 8.
+/// 8 and 0.4 m at 15. The inverse takes each point back to where it came from.
 struct TransverseMercator {
   LatLon origin;
   double scale = 1;
