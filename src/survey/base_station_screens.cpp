@@ -116,15 +116,16 @@ GeodeticPosition BaseStationSetupScreen::Mark() const {
   return mark;
 }
 
+/// The other part stays as it was typed, on the display's datum.
 void BaseStationSetupScreen::TakeFix(PartsOfPosition parts) {
-  const GeodeticPosition fix = LastMark();
-  GeodeticPosition mark = plan_.mark.value_or(fix);
+  const GeodeticPosition fix = ToDisplayDatum(LastMark());
+  GeodeticPosition mark = ToDisplayDatum(plan_.mark.value_or(LastMark()));
   if (parts.place) mark.latLon = fix.latLon;
   if (parts.elevation) {
     mark.height = fix.height;
     plan_.antennaHeight = ComputeAntennaVerticalHeight();
   }
-  plan_.mark = mark;
+  plan_.mark = FromDisplayDatum(mark);
   plan_.ofFix = parts;
   plan_.isFixed = IsPositionFixed();
 }

@@ -25,7 +25,7 @@ void ExpectReadsBack(const PositionLines& lines, const CoordinateSystem& system,
 }
 
 void ExpectAgreesWithProj(const CoordinateSystem& system, const std::string& definition,
-                          const std::vector<LatLon>& positions, double forward) {
+                          const std::vector<LatLon>& positions) {
   SCOPED_TRACE(definition);
   const Rows judged = ProjectWithProj(definition, system.datum.ellipsoid, positions);
   for (std::size_t i = 0; i < positions.size(); ++i) {
@@ -35,7 +35,7 @@ void ExpectAgreesWithProj(const CoordinateSystem& system, const std::string& def
       // The number begins after the fixed characters and, for UTM, the zone.
       const std::size_t start =
           system.format == CoordinateFormat::Utm && axis == 0 ? 3 : masks[axis].entryMask.find('n');
-      EXPECT_NEAR(ParseLeadingNumber(TextField(lines[axis], start)), judged.at(i).at(axis), forward) << lines[axis];
+      EXPECT_NEAR(ParseLeadingNumber(TextField(lines[axis], start)), judged.at(i).at(axis), kRounding) << lines[axis];
     }
     ExpectReadsBack(lines, system, positions[i], kRounding);
   }
@@ -48,33 +48,30 @@ TEST(NationalGrids, AgreeWithProjAndReadBack) {
     CoordinateSystem system;
     std::string definition;
     plotvista::LatLon southWest, northEast;
-    double forward;
   } cases[] = {
       // EPSG defines the French zones by one parallel and a scale; ours have two parallels.
       {OnOwnDatum(French, 0), french + "+lat_0=49.5 +lat_1=49.5 +k_0=0.999877341", Degrees(48.2, -4.8),
-       Degrees(51, 7.5), 0.001},
-      {OnOwnDatum(French, 1), french + "+lat_0=46.8 +lat_1=46.8 +k_0=0.99987742", Degrees(45.4, -3), Degrees(48.2, 7.3),
-       0.001},
+       Degrees(51, 7.5)},
+      {OnOwnDatum(French, 1), french + "+lat_0=46.8 +lat_1=46.8 +k_0=0.99987742", Degrees(45.4, -3),
+       Degrees(48.2, 7.3)},
       {OnOwnDatum(French, 2), french + "+lat_0=44.1 +lat_1=44.1 +k_0=0.999877499", Degrees(42.4, -1.8),
-       Degrees(45.5, 7), 0.001},
+       Degrees(45.5, 7)},
       {OnOwnDatum(French, 3),
        "+proj=lcc +lon_0=2.337229167 +x_0=234 +y_0=185861 +lat_0=42.165 +lat_1=42.165 +k_0=0.99994471",
-       Degrees(41.3, 8.5), Degrees(43, 9.6), 0.001},
+       Degrees(41.3, 8.5), Degrees(43, 9.6)},
       {OnOwnDatum(Swiss), "+proj=somerc +lat_0=46.9524055555556 +lon_0=7.43958333333333 +x_0=600000 +y_0=200000",
-       Degrees(45.8, 5.9), Degrees(47.8, 10.5), 0.001},
-      {OnOwnDatum(Swedish), "+proj=tmerc +lon_0=15.8082777777778 +x_0=1500000", Degrees(55.3, 11.2), Degrees(65, 19),
-       0.002},
-      {OnOwnDatum(Swedish), "+proj=tmerc +lon_0=15.8082777777778 +x_0=1500000", Degrees(65.5, 15), Degrees(69, 24),
-       0.007},
-      {OnOwnDatum(Finnish), "+proj=tmerc +lon_0=27 +x_0=500000", Degrees(60, 20.5), Degrees(70, 31.5), 0.003},
-      {OnOwnDatum(German, 0), "+proj=tmerc +lon_0=6 +x_0=500000", Degrees(47, 4), Degrees(55, 8), 0.002},
-      {OnOwnDatum(German, 1), "+proj=tmerc +lon_0=9 +x_0=500000", Degrees(47, 7), Degrees(55, 11), 0.002},
-      {OnOwnDatum(German, 2), "+proj=tmerc +lon_0=12 +x_0=500000", Degrees(47, 10), Degrees(55, 14), 0.002},
-      {OnOwnDatum(German, 3), "+proj=tmerc +lon_0=15 +x_0=500000", Degrees(47, 13), Degrees(55, 17), 0.002},
-      {OnOwnDatum(German, 4), "+proj=tmerc +lon_0=18 +x_0=500000", Degrees(47, 16), Degrees(55, 19.9), 0.002},
+       Degrees(45.8, 5.9), Degrees(47.8, 10.5)},
+      {OnOwnDatum(Swedish), "+proj=tmerc +lon_0=15.8082777777778 +x_0=1500000", Degrees(55.3, 11.2), Degrees(65, 19)},
+      {OnOwnDatum(Swedish), "+proj=tmerc +lon_0=15.8082777777778 +x_0=1500000", Degrees(65.5, 15), Degrees(69, 24)},
+      {OnOwnDatum(Finnish), "+proj=tmerc +lon_0=27 +x_0=500000", Degrees(60, 20.5), Degrees(70, 31.5)},
+      {OnOwnDatum(German, 0), "+proj=tmerc +lon_0=6 +x_0=500000", Degrees(47, 4), Degrees(55, 8)},
+      {OnOwnDatum(German, 1), "+proj=tmerc +lon_0=9 +x_0=500000", Degrees(47, 7), Degrees(55, 11)},
+      {OnOwnDatum(German, 2), "+proj=tmerc +lon_0=12 +x_0=500000", Degrees(47, 10), Degrees(55, 14)},
+      {OnOwnDatum(German, 3), "+proj=tmerc +lon_0=15 +x_0=500000", Degrees(47, 13), Degrees(55, 17)},
+      {OnOwnDatum(German, 4), "+proj=tmerc +lon_0=18 +x_0=500000", Degrees(47, 16), Degrees(55, 19.9)},
   };
   for (const auto& c : cases) {
-    ExpectAgreesWithProj(c.system, c.definition, Lattice(c.southWest, c.northEast), c.forward);
+    ExpectAgreesWithProj(c.system, c.definition, Lattice(c.southWest, c.northEast));
   }
 }
 
@@ -83,12 +80,11 @@ TEST(LetteredGrids, AgreeWithProjAndReadBack) {
     CoordinateFormat format;
     const char* definition;
     LatLon southWest, northEast;
-    double forward;
   } cases[] = {
       {CoordinateFormat::Osgb, "+proj=tmerc +lat_0=49 +lon_0=-2 +k=0.9996012717 +x_0=400000 +y_0=-100000",
-       Degrees(50, -6.5), Degrees(60.8, 1.7), 0.002},
+       Degrees(50, -6.5), Degrees(60.8, 1.7)},
       {CoordinateFormat::Irish, "+proj=tmerc +lat_0=53.5 +lon_0=-8 +k=1.000035 +x_0=200000 +y_0=250000",
-       Degrees(51.4, -10.5), Degrees(55.4, -5.5), 0.001},
+       Degrees(51.4, -10.5), Degrees(55.4, -5.5)},
   };
   for (const auto& c : cases) {
     const CoordinateSystem system = OnOwnDatum(c.format);
@@ -96,8 +92,8 @@ TEST(LetteredGrids, AgreeWithProjAndReadBack) {
     const Rows judged = ProjectWithProj(c.definition, system.datum.ellipsoid, positions);
     for (std::size_t i = 0; i < positions.size(); ++i) {
       const PositionLines lines = FormatPosition(positions[i], system).value();
-      EXPECT_NEAR(std::stod(lines[1]), std::fmod(judged.at(i).at(0), 1e5), c.forward);
-      EXPECT_NEAR(std::stod(lines[1].substr(10)), std::fmod(judged.at(i).at(1), 1e5), c.forward);
+      EXPECT_NEAR(std::stod(lines[1]), std::fmod(judged.at(i).at(0), 1e5), kRounding);
+      EXPECT_NEAR(std::stod(lines[1].substr(10)), std::fmod(judged.at(i).at(1), 1e5), kRounding);
       ExpectReadsBack(lines, system, positions[i], kRounding);
     }
   }
@@ -105,12 +101,11 @@ TEST(LetteredGrids, AgreeWithProjAndReadBack) {
 
 TEST(Utm, AgreesWithProjAndReadsBackOnZoneEdges) {
   CoordinateSystem system = OnOwnDatum(CoordinateFormat::Utm);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=1", Lattice(Degrees(0, -180), Degrees(84.5, -174.0000001)), 0.002);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=32", Lattice(Degrees(56, 3), Degrees(63.9999, 11.9999)), 0.002);
-  ExpectAgreesWithProj(system, "+proj=utm +zone=33", Lattice(Degrees(72, 9), Degrees(84, 20.9999)), 0.002);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=1", Lattice(Degrees(0, -180), Degrees(84.5, -174.0000001)));
+  ExpectAgreesWithProj(system, "+proj=utm +zone=32", Lattice(Degrees(56, 3), Degrees(63.9999, 11.9999)));
+  ExpectAgreesWithProj(system, "+proj=utm +zone=33", Lattice(Degrees(72, 9), Degrees(84, 20.9999)));
   system.utmHemisphere = Hemisphere::South;
-  ExpectAgreesWithProj(system, "+proj=utm +zone=56 +south", Lattice(Degrees(-80.5, 150), Degrees(-1e-10, 155.9999)),
-                       0.002);
+  ExpectAgreesWithProj(system, "+proj=utm +zone=56 +south", Lattice(Degrees(-80.5, 150), Degrees(-1e-10, 155.9999)));
 }
 
 TEST(Mgrs, AgreesWithGeographicLibWorldwideAndReadsBack) {
@@ -164,6 +159,11 @@ TEST(UserGrids, AgreeWithProjAndReadBack) {
        "+proj=tmerc +lat_0=-41 +lon_0=179 +k=0.9999",
        Degrees(-45, 177.5),
        Degrees(-37, 180.5)},
+      // All of Colombia with its islands
+      {{.kind = TransverseMercator, .origin = Degrees(4, -73), .scale = 0.9992},
+       "+proj=tmerc +lat_0=4 +lon_0=-73 +k=0.9992",
+       Degrees(-4.3, -81.8),
+       Degrees(13.4, -66.8)},
       {{.kind = LambertConformalConic, .origin = Degrees(46.5, 3), .first = Degrees(44, 0), .second = Degrees(49, 0)},
        "+proj=lcc +lat_0=46.5 +lon_0=3 +lat_1=44 +lat_2=49",
        Degrees(40, -5),
@@ -219,7 +219,7 @@ TEST(UserGrids, AgreeWithProjAndReadBack) {
     system.userGrid.falseNorthing = 8000000;
     system.userGrid.metresPerUnit = 0.9144;
     ExpectAgreesWithProj(system, std::string(c.definition) + " +x_0=9000000 +y_0=8000000 +units=yd",
-                         Lattice(c.southWest, c.northEast), 0.001);
+                         Lattice(c.southWest, c.northEast));
   }
 }
 
@@ -245,7 +245,7 @@ TEST(UserGrids, ObliqueMercatorThroughTwoPointsAgreesWithProjAndSnyder) {
   const std::string line = "+proj=omerc +lat_0=40 +lat_1=47.5 +lon_1=-122.3 +lat_2=25.7 +lon_2=-80.2 +k=0.9996";
   const auto judged = ProjectWithProj(line, system.datum.ellipsoid, {newYork}).at(0);
   ExpectAgreesWithProj(system, line + Format(" +x_0=%f +y_0=%f", easting - judged.at(0), northing - judged.at(1)),
-                       Lattice(Degrees(28, -120), Degrees(46, -82)), 0.001);
+                       Lattice(Degrees(28, -120), Degrees(46, -82)));
 }
 
 TEST(UserGrids, ScaledPolyconicReadsBack) {

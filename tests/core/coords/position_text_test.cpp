@@ -78,8 +78,8 @@ TEST(GridText, HasEachGridsLayoutAndMasks) {
     double latitude, longitude;
     EntryField first, second;
   } cases[] = {
-      {System(Utm), 50, 10, {"32 571666.448E", "nnsnnnnnnsnnns"}, {"5539109.816N", "nnnnnnnsnnns"}},
-      {System(Mgrs), 50, 10, {"32UNA", "nnaaa"}, {"71666.448 39109.816", "nnnnnsnnnsnnnnnsnnn"}},
+      {System(Utm), 50, 10, {"32 571666.448E", "nnsnnnnnnsnnns"}, {"5539109.815N", "nnnnnnnsnnns"}},
+      {System(Mgrs), 50, 10, {"32UNA", "nnaaa"}, {"71666.448 39109.815", "nnnnnsnnnsnnnnnsnnn"}},
       {System(Mgrs, 1), 50, 10, {"32UNA", "nnaaa"}, {"7167 3911", "nnnnsnnnn"}},
       {System(Usng, 4), -1e-6, 2.99999, {"31MDV", "nnaaa"}, {"9 9", "nsn"}},
       {System(French, 0, 1), 46.8, 2.337229167, {"II  600000.000E", "ssssnnnnnnsnnns"}, {"200000.000N", "nnnnnnsnnns"}},

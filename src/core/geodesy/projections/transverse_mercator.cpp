@@ -1,69 +1,72 @@
+#include <array>
 #include <cmath>
+#include <complex>
 
 #include "base/angles.h"
 #include "core/geodesy/projections/latitudes.h"
 #include "core/geodesy/projections/projection.h"
 
+// Krüger's series in the third flattening n, to its fourth power, with the coefficients of C. F. F. Karney, "Transverse
+// Mercator with an accuracy of a few nanometers" (2011). A point of the plane is northing + i easting.
+
 namespace plotvista {
 namespace {
 
-double SecondEccentricitySquared(const Ellipsoid& ellipsoid) {
-  return ellipsoid.EccentricitySquared() / (1 - ellipsoid.EccentricitySquared());
+using PlanePoint = std::complex<double>;
+/// The factors of sin 2x, sin 4x, sin 6x and sin 8x.
+using SineSeries = std::array<double, 4>;
+
+PlanePoint Evaluate(const SineSeries& series, PlanePoint x) {
+  PlanePoint sum;
+  for (std::size_t k = 0; k < series.size(); ++k) sum += series[k] * std::sin(2.0 * (k + 1) * x);
+  return sum;
 }
 
-LatLon SolveSeries(const TransverseMercator& grid, GridPoint point, const Ellipsoid& ellipsoid) {
-  const double footpoint =
-      FootpointLatitude(point.northing / grid.scale + MeridianArc(grid.origin.latitude, ellipsoid), ellipsoid);
-  const double ep2 = SecondEccentricitySquared(ellipsoid);
-  const double tangent = std::tan(footpoint);
-  const double T = Squared(tangent);
-  const double C = ep2 * Squared(std::cos(footpoint));
-  const double D = point.easting / (ellipsoid.PrimeVerticalRadius(footpoint) * grid.scale);
-  const double bend = D * D / 2 - (5 + 3 * T + 10 * C - 4 * C * C - 9 * ep2) * std::pow(D, 4) / 24 +
-                      (61 + 90 * T + 298 * C + 45 * T * T - 252 * ep2 - 3 * C * C) * std::pow(D, 6) / 720;
-  const double across = D - (1 + 2 * T + C) * std::pow(D, 3) / 6 +
-                        (5 - 2 * C + 28 * T - 3 * C * C + 8 * ep2 + 24 * T * T) * std::pow(D, 5) / 120;
-  // 1 + C is the ratio of the two radii of curvature.
-  return {footpoint - (1 + C) * tangent * bend, grid.origin.longitude + across / std::cos(footpoint)};
+double ThirdFlattening(const Ellipsoid& ellipsoid) { return ellipsoid.flattening / (2 - ellipsoid.flattening); }
+
+/// Of a circle that is as long as a meridian.
+double RectifyingRadius(const Ellipsoid& ellipsoid) {
+  const double n = ThirdFlattening(ellipsoid), n2 = n * n;
+  return ellipsoid.semiMajorAxis / (1 + n) * (1 + n2 / 4 + n2 * n2 / 64);
+}
+
+PlanePoint FromSphere(PlanePoint point, const Ellipsoid& ellipsoid) {
+  const double n = ThirdFlattening(ellipsoid), n2 = n * n, n3 = n2 * n, n4 = n3 * n;
+  const SineSeries alpha{n / 2 - 2 * n2 / 3 + 5 * n3 / 16 + 41 * n4 / 180, 13 * n2 / 48 - 3 * n3 / 5 + 557 * n4 / 1440,
+                         61 * n3 / 240 - 103 * n4 / 140, 49561 * n4 / 161280};
+  return point + Evaluate(alpha, point);
+}
+
+PlanePoint ToSphere(PlanePoint point, const Ellipsoid& ellipsoid) {
+  const double n = ThirdFlattening(ellipsoid), n2 = n * n, n3 = n2 * n, n4 = n3 * n;
+  const SineSeries beta{n / 2 - 2 * n2 / 3 + 37 * n3 / 96 - n4 / 360, n2 / 48 + n3 / 15 - 437 * n4 / 1440,
+                        17 * n3 / 480 - 37 * n4 / 840, 4397 * n4 / 161280};
+  return point - Evaluate(beta, point);
 }
 
 }  // namespace
 
 GridPoint TransverseMercator::Forward(LatLon position, const Ellipsoid& ellipsoid) const {
   const double eastward = WrapToPi(position.longitude - origin.longitude);
-  // On the far side of the earth the series folds back, and can land inside a grid's window.
+  // On the far side of the earth the projection folds back, and can land inside a grid's window.
   if (std::abs(eastward) > kHalfPi) return {NAN, NAN};
 
-  const double ep2 = SecondEccentricitySquared(ellipsoid);
-  const double tangent = std::tan(position.latitude);
-  const double N = ellipsoid.PrimeVerticalRadius(position.latitude);
-  const double T = Squared(tangent);
-  const double C = ep2 * Squared(std::cos(position.latitude));
-  const double A = eastward * std::cos(position.latitude);
-  const double across =
-      A + (1 - T + C) * std::pow(A, 3) / 6 + (5 - 18 * T + T * T + 72 * C - 58 * ep2) * std::pow(A, 5) / 120;
-  const double bend = A * A / 2 + (5 - T + 9 * C + 4 * C * C) * std::pow(A, 4) / 24 +
-                      (61 - 58 * T + T * T + 600 * C - 330 * ep2) * std::pow(A, 6) / 720;
-  const double arc = MeridianArc(position.latitude, ellipsoid) - MeridianArc(origin.latitude, ellipsoid);
-  return {scale * N * across, scale * (arc + N * tangent * bend)};
+  const double chi = ConformalLatitude(position.latitude, ellipsoid);
+  const PlanePoint onSphere{std::atan2(std::sin(chi), std::cos(chi) * std::cos(eastward)),
+                            std::atanh(std::cos(chi) * std::sin(eastward))};
+  const PlanePoint start = FromSphere(ConformalLatitude(origin.latitude, ellipsoid), ellipsoid);
+  const PlanePoint way = scale * RectifyingRadius(ellipsoid) * (FromSphere(onSphere, ellipsoid) - start);
+  return {way.imag(), way.real()};
 }
 
-/// The series alone is 0.4 m off at 8 degrees from the central meridian, so it aims again by what it missed.
 LatLon TransverseMercator::Inverse(GridPoint point, const Ellipsoid& ellipsoid) const {
-  constexpr double kExact = 1e-5;  // Metres
-  LatLon nearest = SolveSeries(*this, point, ellipsoid);
-  double least = INFINITY;
-  for (GridPoint aim = point; least > kExact;) {
-    const LatLon position = SolveSeries(*this, aim, ellipsoid);
-    const GridPoint reached = Forward(position, ellipsoid);
-    const GridPoint missed{point.easting - reached.easting, point.northing - reached.northing};
-    const double distance = std::hypot(missed.easting, missed.northing);
-    if (!(distance < least)) break;  // As it does very far from the meridian.
-    least = distance;
-    nearest = position;
-    aim = {aim.easting + missed.easting, aim.northing + missed.northing};
-  }
-  return nearest;
+  const PlanePoint start = FromSphere(ConformalLatitude(origin.latitude, ellipsoid), ellipsoid);
+  const PlanePoint way = PlanePoint(point.northing, point.easting) / (scale * RectifyingRadius(ellipsoid));
+  const PlanePoint onSphere = ToSphere(start + way, ellipsoid);
+  if (std::abs(onSphere.real()) > kHalfPi) return {NAN, NAN};  // Beyond a pole.
+  const double chi = std::asin(std::sin(onSphere.real()) / std::cosh(onSphere.imag()));
+  const double eastward = std::atan2(std::sinh(onSphere.imag()), std::cos(onSphere.real()));
+  return {LatitudeFromConformal(chi, ellipsoid), origin.longitude + eastward};
 }
 
 }  // namespace plotvista
