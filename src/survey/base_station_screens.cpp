@@ -89,10 +89,10 @@ BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStatio
 void BaseStationSetupScreen::AddMarkRows() {
   AddSwitch(TextId::CurrentPosition, {[this] { return !plan_.mark; },
                                       [this](bool current) {
-                                        plan_.mark.reset();
-                                        plan_.ofSite = {};
+                                        plan_.mark = current ? std::nullopt : std::optional(LastMark());
+                                        plan_.ofFix = kWhole;
+                                        plan_.notFixed = plan_.ofSite = {};
                                         plan_.site.clear();
-                                        if (!current) TakeFix(kWhole);
                                       }});
   AddAction(TextId::ControlPoint, [this] {
     ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
@@ -101,60 +101,39 @@ void BaseStationSetupScreen::AddMarkRows() {
     });
   });
   const auto moveTo = [this](const GeodeticPosition& mark) {
-    if (!plan_.mark) return;
-    plan_.mark = mark;
-    if (plan_.antennaHeight) plan_.antennaHeight = ComputeAntennaVerticalHeight();
+    if (plan_.mark) plan_.mark = mark;
   };
   AddPositionRows(*this, {[this] { return Mark(); }, moveTo}, TextId::EllipsoidalElevation,
                   [this](PartsOfPosition typed) { PrepareTyping(typed); });
 }
 
 GeodeticPosition BaseStationSetupScreen::Mark() const {
-  if (!plan_.mark) return LastMark();
-  GeodeticPosition mark = *plan_.mark;
-  if (plan_.antennaHeight) mark.height += static_cast<float>(*plan_.antennaHeight - ComputeAntennaVerticalHeight());
-  return mark;
-}
-
-/// The other part stays as it was typed, on the display's datum.
-void BaseStationSetupScreen::TakeFix(PartsOfPosition parts) {
-  const GeodeticPosition fix = ToDisplayDatum(LastMark());
-  GeodeticPosition mark = ToDisplayDatum(plan_.mark.value_or(LastMark()));
-  if (parts.place) mark.latLon = fix.latLon;
-  if (parts.elevation) {
-    mark.height = fix.height;
-    plan_.antennaHeight = ComputeAntennaVerticalHeight();
-  }
-  plan_.mark = FromDisplayDatum(mark);
-  plan_.ofFix = parts;
-  plan_.isFixed = IsPositionFixed();
+  return plan_.mark ? WithPartsOfFix(*plan_.mark, plan_.ofFix) : LastMark();
 }
 
 void BaseStationSetupScreen::PrepareTyping(PartsOfPosition typed) {
   if (!plan_.mark) {
-    TakeFix(kWhole);
+    plan_.mark = LastMark();
+    plan_.ofFix = kWhole;
   } else if (!plan_.site.empty()) {
     plan_.ofSite = kWhole;
   }
   plan_.site.clear();
-  plan_.ofFix.Remove(typed);
-  plan_.ofSite.Remove(typed);
-  if (typed.elevation) plan_.antennaHeight.reset();
+  for (PartsOfPosition* const rest : {&plan_.ofFix, &plan_.notFixed, &plan_.ofSite}) rest->Remove(typed);
 }
 
-/// Another point has what was typed, and the rest from the fix.
+/// Another point has what was typed, and the rest from the current position.
 void BaseStationSetupScreen::LeaveSite() {
-  const PartsOfPosition left = std::exchange(plan_.ofSite, {});
-  if (left.Any()) TakeFix(left);
+  plan_.notFixed.Remove(plan_.ofSite);
+  plan_.ofFix.Add(std::exchange(plan_.ofSite, {}));
 }
 
 /// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
   if (!point.mark && (plan_.site.empty() || plan_.site == point.id)) return;
   plan_.mark = point.mark;
-  plan_.ofFix = plan_.ofSite = {};
+  plan_.ofFix = plan_.notFixed = plan_.ofSite = {};
   plan_.site = point.id.c_str();
-  plan_.antennaHeight.reset();
 }
 
 void BaseStationSetupScreen::Start() {
@@ -162,18 +141,19 @@ void BaseStationSetupScreen::Start() {
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
   if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
-  const GeodeticPosition mark = plan_.mark ? Mark() : *current;
+  const GeodeticPosition mark = Mark();
   constexpr double kPlausible = 100;  // Metres. Farther off, it is a slip of the keys, or the mark of another day.
   if (!ConfirmDistance(mark, *current, kPlausible)) return;
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();
   if (isKnown && !ConfirmMove(site, mark)) return;
-  const bool isSurveyed = isKnown ? !plan_.ofFix.Any() || plan_.isFixed : IsPositionFixed();
+  if (isKnown && !IsPositionFixed()) plan_.notFixed.Add(plan_.ofFix);
+  const bool isSurveyed = isKnown ? !plan_.notFixed.Any() : IsPositionFixed();
   const bool keepsMark = (isKnown || IsNewSite(site)) && ConfirmFixAsControlPoint(isSurveyed);
 
   if (isKnown) plan_.mark = mark;
+  plan_.ofFix = {};
   plan_.site = site;
-  plan_.antennaHeight.reset();
   TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);
   // The rovers get their corrections even when there is no room for the raw data.

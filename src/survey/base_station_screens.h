@@ -18,7 +18,6 @@ class BaseStationSetupScreen : public FormScreen {
   void AddMarkRows();
   void StandOver(const ControlPointRecord& point);
   GeodeticPosition Mark() const;
-  void TakeFix(PartsOfPosition parts);
   void PrepareTyping(PartsOfPosition typed);
   void LeaveSite();
   void Start();

@@ -34,7 +34,7 @@ class ControlPointScreen : public FormScreen {
     const bool leaves = key == Key::Escape || IsFunctionKey(key);
     if (leaves && IsElevationDue()) {
       if (!ConfirmElevation()) return true;  // It can still be typed.
-      MoveTo(*shownMark_);
+      MoveTo(ShownMark());
     }
     return FormScreen::OnKey(key);
   }
@@ -49,14 +49,12 @@ class ControlPointScreen : public FormScreen {
             kLongestSiteDescription);
     if (shownMark_) {
       AddPositionRows(*this,
-                      {[this] { return *shownMark_; }, [this](const GeodeticPosition& mark) { TakeEntry(mark); }},
-                      TextId::EllipsoidalElevation, [this](PartsOfPosition typed) { ofOffer_.Remove(typed); });
+                      {[this] { return ShownMark(); }, [this](const GeodeticPosition& mark) { TakeEntry(mark); }},
+                      TextId::EllipsoidalElevation, [this](PartsOfPosition typed) { ofFix_.Remove(typed); });
     } else {
       AddAction(TextId::EnterCoordinates, [this] {
-        offered_ = LastMark();
-        isOfferFixed_ = IsPositionFixed();
-        ofOffer_ = {.place = true, .elevation = true};
-        shownMark_ = offered_;
+        ofFix_ = {.place = true, .elevation = true};
+        shownMark_ = LastMark();
         Rebuild();
       });
     }
@@ -73,23 +71,24 @@ class ControlPointScreen : public FormScreen {
     Store({point_.id, point_.description, mark});
     if (!point_.mark) return;
     shownMark_ = point_.mark;
-    ofOffer_ = {};
+    ofFix_ = {};
   }
 
+  GeodeticPosition ShownMark() const { return WithPartsOfFix(*shownMark_, ofFix_); }
+
   /// It is typed after the place.
-  bool IsElevationDue() const { return ofOffer_.elevation && !ofOffer_.place; }
+  bool IsElevationDue() const { return ofFix_.elevation && !ofFix_.place; }
 
   /// A fix has it only for the ground that it stands on.
   bool ConfirmElevation() const {
     constexpr double kSameGround = 1;  // Metres.
-    return ConfirmFixAsControlPoint(isOfferFixed_) &&
-           (!isOfferFixed_ || ConfirmDistance(*shownMark_, offered_, kSameGround));
+    return IsPositionFixed() ? ConfirmDistance(ShownMark(), LastMark(), kSameGround) : ConfirmFixAsControlPoint();
   }
 
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
     shownMark_ = mark;
-    if (ofOffer_.place && !(HasSurveyPosition() && ConfirmFixAsControlPoint(isOfferFixed_))) return;
+    if (ofFix_.place && !(HasSurveyPosition() && ConfirmFixAsControlPoint())) return;
     if (!IsElevationDue()) MoveTo(mark);
   }
 
@@ -107,10 +106,8 @@ class ControlPointScreen : public FormScreen {
   }
 
   ControlPointRecord point_;
-  std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is being typed over the offered one.
-  GeodeticPosition offered_;
-  PartsOfPosition ofOffer_;  ///< What the shown mark has from there, until it is typed.
-  bool isOfferFixed_ = false;
+  std::optional<GeodeticPosition> shownMark_;  ///< The point's, or one that is being typed.
+  PartsOfPosition ofFix_;                      ///< What of it is the current position's, until it is typed.
 };
 
 void OpenOrCreatePoint(const std::string& text) {
@@ -184,6 +181,14 @@ bool ConfirmFixAsControlPoint(bool isFixed) {
 GeodeticPosition LastMark() {
   const FixRecord fix = GetCurrentFix().value_or(FixRecord());
   return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
+}
+
+GeodeticPosition WithPartsOfFix(const GeodeticPosition& mark, PartsOfPosition parts) {
+  if (!parts.Any()) return mark;
+  if (parts.place && parts.elevation) return LastMark();
+  const GeodeticPosition fix = ToDisplayDatum(LastMark());
+  const GeodeticPosition shown = ToDisplayDatum(mark);
+  return FromDisplayDatum({parts.place ? fix.latLon : shown.latLon, parts.elevation ? fix.height : shown.height});
 }
 
 bool IsNewSite(std::string_view id) { return TheSurveyState().newSiteEntered && !GetControlPoint(id); }

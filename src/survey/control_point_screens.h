@@ -33,8 +33,10 @@ bool IsPositionFixed();
 /// Asks before a position that is not fixed becomes a control point: it may be metres off, and so would be all that is
 /// measured from there, even if it is then called fixed.
 bool ConfirmFixAsControlPoint(bool isFixed = IsPositionFixed());
-/// The same for the last fix, however old: a place to start typing from.
+/// As `TakeCurrentMark` for the last fix, however old: a place to start typing from.
 GeodeticPosition LastMark();
+/// `mark`, but with these parts of `LastMark`, as they read on the display's datum.
+GeodeticPosition WithPartsOfFix(const GeodeticPosition& mark, PartsOfPosition parts);
 
 /// Whether the user has typed that ID, and it names no control point yet.
 bool IsNewSite(std::string_view id);

@@ -18,11 +18,10 @@ inline constexpr int kNoInitialisation = 30;
 /// What a base station sends.
 struct BaseStationPlan {
   std::optional<GeodeticPosition> mark;  ///< Nothing for the current position, which is then taken at the start.
-  PartsOfPosition ofFix;                 ///< What the mark has from a fix, until it is typed.
-  bool isFixed = false;                  ///< that fix
-  PartsOfPosition ofSite;                ///< What is left of the present site's mark, of which the rest was typed over.
-  /// The antenna's height with which the mark's elevation was taken from a fix, until the elevation is typed.
-  std::optional<double> antennaHeight;
+  // What of the mark has not been typed:
+  PartsOfPosition ofFix;     ///< It is the current position's until the start,
+  PartsOfPosition notFixed;  ///< or was that of an earlier start, before that position was fixed,
+  PartsOfPosition ofSite;    ///< or is the present site's.
   std::string site;  ///< whose mark it is, also when that control point is gone; empty for one that is only typed
   int period = 1;    ///< Seconds between two sets of observations.
 };

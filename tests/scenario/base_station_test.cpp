@@ -607,32 +607,28 @@ TEST_F(BaseStationTest, AControlPointMayBeTypedWhereTheUnitWasTold) {
   EXPECT_EQ(GetControlPoint("NEW1").value().mark.value().height, 55);
 }
 
-TEST_F(BaseStationTest, AFloatFixThatIsOfferedIsNotFixedBecauseTheUnitIsByNow) {
+TEST_F(BaseStationTest, WhatIsNotTypedFollowsTheCurrentPosition) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
-  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFloat);
   Screen().Press(Key::Survey);
   Choose({"Control Points"});
   Enter("New", {"NEW1"});
   Choose({"Enter Coordinates"});
-  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFixed);
-  Enter("Position", {"", ""});
-  ExpectMessage("not Fixed");
-  Enter("Position", {"434407.5", "0072513.5"});
-  Screen().Press(Key::Escape);
-  ExpectMessage("not Fixed");
-  EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
-  Enter("Ellipsoidal Elevation", {"55"});
+  Enter("Position", {"434406.05", "0072512.05"});
+  StandAt({At(1, 1), kHeight + 20});
+  Screen().ExpectTexts({"+79.931m"});
   LeaveForms();
+  EXPECT_NEAR(GetControlPoint("NEW1").value().mark.value().height, 79.931, 0.001);
 
+  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFloat);
   OpenFromMenu("Base Station");
   Enter("Site ID", {"NEW2"});
-  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFloat);
   Enter("Ellipsoidal Elevation", {"55"});
-  StandAt({At(0, 0), kHeight}, 1s, SolutionIndicator::RtkFixed);
+  StandAt({At(1, 1), kHeight});
   Choose({"Start"});
-  ExpectMessage("not Fixed");
-  EXPECT_FALSE(GetControlPoint("NEW2").value().mark);
+  const GeodeticPosition mark = GetControlPoint("NEW2").value().mark.value();
+  EXPECT_EQ(mark.height, 55);
+  EXPECT_NEAR(mark.latLon.latitude, At(1, 1).latitude, 1e-10);
 }
 
 }  // namespace

@@ -16,6 +16,10 @@ struct PartsOfPosition {
   bool elevation = false;
 
   bool Any() const { return place || elevation; }
+  void Add(PartsOfPosition others) {
+    place = place || others.place;
+    elevation = elevation || others.elevation;
+  }
   void Remove(PartsOfPosition others) {
     place = place && !others.place;
     elevation = elevation && !others.elevation;
