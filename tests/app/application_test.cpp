@@ -108,10 +108,12 @@ TEST_F(ApplicationThreads, NeedsABaseMap) {
 
 TEST_F(ApplicationThreads, NeverReplacesStoredDataThatItCannotRead) {
   ASSERT_EQ(mkfifo(PathOf(kMemoryFileName).c_str(), 0600), 0);
+  testing::internal::CaptureStderr();
   Start().ExpectTexts({"Error", "Cannot", "open file", "MEMORY.DAT"});
   Screen().ExpectTidy("app-unreadable-memory");
   Screen().Press(Key::Enter);
   EXPECT_EQ(Exit(), Outcome::StartFailed);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(PathOf(kMemoryFileName).native()));
   EXPECT_TRUE(std::filesystem::is_fifo(PathOf(kMemoryFileName)));
 }
 

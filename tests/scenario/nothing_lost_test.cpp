@@ -25,6 +25,7 @@
 #include "tests/scenario/unit.h"
 #include "tests/scenario/work_done.h"
 #include "tests/support/environment.h"
+#include "tests/support/jobs/office_job_reader.h"
 
 namespace plotvista::test {
 namespace {
@@ -276,6 +277,9 @@ TEST_F(NothingLost, WhenTheProgramIsKilled) {
     SCOPED_TRACE(testing::Message() << left << " kills left, this one after " << changeCount << " changes");
     WorkUntilKilled(changeCount);
     ExpectEverythingAfterAStart(Ending::PerhapsCut);
+    for (const OfficeFeature& feature : ReadJobInTheOffice(PathOf(kJobFile))) {
+      EXPECT_FALSE(feature.type == "Soil dpth" && feature.vertices.empty()) << "a planned point has lost its place";
+    }
   }
   Done().ExpectSomeOfEach();
 }

@@ -171,6 +171,17 @@ INSTANTIATE_TEST_SUITE_P(, FullVolume,
                                                       "Out of data memory. Logging stopped"}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyMishaps, EachSurveyTellsThatSpaceRunsLow) {
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  FillVolume(Volume::Internal, 1'000'000);
+  for (int survey = 1; survey <= 2; ++survey) {
+    StartSurvey("Static");
+    EXPECT_TRUE(WaitForAlarm("LOW DATA MEMORY!", 130s)) << survey;
+    EndSurvey();
+  }
+}
+
 TEST_F(SurveyMishaps, AStaticSiteCountsItsOwnDataAlone) {
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
@@ -376,6 +387,25 @@ TEST_F(SurveyMishaps, ASiteThatIsDoneOutlastsAPowerCut) {
   ASSERT_TRUE(WaitForText("0002", 60s));
   ASSERT_TRUE(std::filesystem::exists(medium / "secured"));
   EXPECT_GE(ReadRawFileInTheOffice(medium / "secured").epochs.size(), 15u);
+}
+
+TEST_F(SurveyMishaps, ATypedAntennaHeightOutlastsAPowerCut) {
+  constexpr auto kReplace = std::filesystem::copy_options::overwrite_existing;
+  const std::filesystem::path settings = PathOf("MEMORY.DAT");
+  const TempFolder medium;
+  // The new file has its name there once the folder is secured.
+  const SyncWatch watch([&](const std::filesystem::path& path) {
+    if (!std::filesystem::equivalent(path, settings.parent_path())) return;
+    std::filesystem::copy_file(settings, medium / "secured", kReplace);
+  });
+  StartAtPage();
+  Screen().Press(Key::Survey);
+  Enter("Antenna Height", {"01931"});
+  std::filesystem::copy_file(medium / "secured", settings, kReplace);
+  Kill();
+  StartAtPage();
+  Screen().Press(Key::Survey);
+  EXPECT_EQ(Value("Antenna Height"), "1.931m");
 }
 
 TEST_F(SurveyMishaps, TheRawFileNamesTheReceiverAndTheAntennaOfEachSite) {

@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "core/geodesy/great_circle.h"
 #include "core/navigate/navigation.h"
 #include "core/store/route_store.h"
@@ -311,6 +313,13 @@ TEST_F(FieldDayTest, AGridPointThatIsBeingLoggedAtAKillStaysInItsPlace) {
   EXPECT_FALSE(features[0].updated) << "it is still to be visited";
   EXPECT_THAT(features[0].values, ElementsAre("0"));
   EXPECT_THAT(features[0].vertices, ElementsAre(VertexAt(0, 0)));
+}
+
+TEST_F(FieldDayTest, AJobThatATransferHasPaddedIsLoggedInto) {
+  PickALoggedStreetLight();
+  Exit();
+  std::ofstream(PathOf("JOB1.QPJ"), std::ios::app) << std::string(100, '\x1A');
+  EXPECT_THAT(KillAndLogOneMore(), SizeIs(2));
 }
 
 TEST_F(FieldDayTest, AFirstFeatureThatIsKilledStillLeavesRoomForAGrid) {
