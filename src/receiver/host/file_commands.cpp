@@ -76,6 +76,11 @@ bool MayChange(const Folder& folder, std::string_view name) {
          (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));
 }
 
+bool IsSameVersion(const std::optional<FileListEntry>& a, const std::optional<FileListEntry>& b) {
+  if (!a || !b) return !a && !b;
+  return a->size == b->size && CalendarToGpsTime(a->modified) == CalendarToGpsTime(b->modified);
+}
+
 HostReply ReplyTo(XmodemResult result) { return result == XmodemResult::Failed ? HostReply::Unable : HostReply::None; }
 
 HostReply Download(HostChannel& channel, const Folder& folder, std::string_view name) {
@@ -91,6 +96,7 @@ HostReply Download(HostChannel& channel, const Folder& folder, std::string_view 
 
 HostReply Upload(HostChannel& channel, const Folder& folder, std::string_view name) {
   if (!MayChange(folder, name)) return HostReply::Unable;
+  const std::optional<FileListEntry> replaced = folder.Find(name);
   const std::string draftName = DraftFileName();
   Result<File> draft = folder.Open(draftName, OpenMode::Create);
   if (!draft) return HostReply::Unable;
@@ -100,8 +106,9 @@ HostReply Upload(HostChannel& channel, const Folder& folder, std::string_view na
 
   // The start of a file that does not fit would take the space that the user's own data needs.
   const bool worthKeeping = received || (draft->Size() > 0 && !draft->RanOutOfSpace() && !folder.Find(name));
-  // The user may have opened a file of this name during the transfer, so the question is asked again.
-  const bool kept = draft->CloseFile() && worthKeeping && MayChange(folder, name) && folder.Rename(draftName, name);
+  // The user may have opened a file of this name during the transfer, or even written it and closed it again.
+  const bool mayReplace = MayChange(folder, name) && IsSameVersion(folder.Find(name), replaced);
+  const bool kept = draft->CloseFile() && worthKeeping && mayReplace && folder.Rename(draftName, name);
   if (!kept) folder.Delete(draftName);
   return received && !kept ? HostReply::Unable : ReplyTo(result);
 }

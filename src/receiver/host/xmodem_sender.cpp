@@ -15,10 +15,12 @@ constexpr std::uint8_t kStreamingRequest = 'G';
 
 class Sender {
  public:
-  Sender(const File& file, Line& line) : file_(file), size_(file.Size()), line_(line) {}
+  Sender(const File& file, Line& line) : file_(file), line_(line) {}
 
   bool Run() {
-    if (!AwaitStart() || size_ == 0) return false;
+    if (!AwaitStart()) return false;
+    size_ = file_.Size();  // Now, as a survey may go on in the file, and its first block tells how much follows.
+    if (size_ == 0) return false;
     while (offset_ < size_) {
       const std::optional<Bytes> block = ReadBlock();
       if (!block || !Deliver(*block)) return false;
@@ -76,8 +78,8 @@ class Sender {
   }
 
   const File& file_;
-  const std::uint64_t size_;
   Line& line_;
+  std::uint64_t size_ = 0;
   std::uint64_t offset_ = 0;
   std::uint8_t blockNumber_ = 0;
   BlockCheck check_ = BlockCheck::Crc;

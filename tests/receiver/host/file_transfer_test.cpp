@@ -220,14 +220,25 @@ TEST_F(FileTransferThreads, AFileInUseIsNeitherDeletedNorReplaced) {
   EXPECT_THAT(Ask("$PQVWCMD,FIL,DELETE," + recording), IsEmpty());
   EXPECT_FALSE(std::filesystem::exists(PathOf(recording)));
 
-  // Nor one that comes into use while its replacement is on the way.
-  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,job1.qpj"), "C");
-  Result<File> job = CreateFileOnVolume("JOB1.QPJ", Volume::Internal);
-  ASSERT_TRUE(job->WriteFileBytes(AsBytes("mine")));
-  Exchange(CrcBlock(1, "theirs"), kAck);
-  EndUpload();
-  EXPECT_EQ(Hear(), kUnable);
-  EXPECT_EQ(ReadText(PathOf("JOB1.QPJ")), "mine");
+  // Nor one that is written while its replacement is on the way, whether or not it is closed by then.
+  for (const std::string name : {"JOB1.QPJ", "JOB2.QPJ"}) {
+    Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD," + name), "C");
+    Result<File> job = CreateFileOnVolume(name, Volume::Internal);
+    ASSERT_TRUE(job->WriteFileBytes(AsBytes("mine")));
+    EXPECT_TRUE(name == "JOB1.QPJ" || job->CloseFile());
+    Exchange(CrcBlock(1, "theirs"), kAck);
+    EndUpload();
+    EXPECT_EQ(Hear(), kUnable);
+    EXPECT_EQ(ReadText(PathOf(name)), "mine");
+  }
+}
+
+TEST_F(FileTransferThreads, ADownloadHasWhatIsInTheFileWhenTheHostIsReady) {
+  WriteText(PathOf("A.BIN"), "old");
+  Say("$PQVWCMD,FIL,DOWNLOAD,A.BIN");
+  ASSERT_TRUE(AdvanceUntil([] { return VolumeFolder(Volume::Internal).IsInUse("A.BIN"); }, Milliseconds(1)));
+  WriteText(PathOf("A.BIN"), "longer");
+  Exchange("C", "\x01\x01\xFElonger");
 }
 
 TEST_F(FileTransferThreads, NoNameLeavesItsVolume) {
