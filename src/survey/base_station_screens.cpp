@@ -70,6 +70,7 @@ Result<void> KeepMark(const std::string& site, const GeodeticPosition& mark) {
 
 BaseStationSetupScreen::BaseStationSetupScreen() : FormScreen(TextId::BaseStationSetup) {
   const std::string site = ReadSettings(setting::PointName);
+  if (plan_.typedAt != site) LeaveSite();  // A survey may have given the settings another one.
   StandOver(GetControlPoint(site).value_or(ControlPointRecord{site.c_str(), "", std::nullopt}));
   AddAction(TextId::Start, [this] { Start(); });
   AddSeparator();
@@ -119,6 +120,7 @@ void BaseStationSetupScreen::PrepareTyping(PartsOfPosition typed) {
     plan_.ofSite = kWhole;
   }
   plan_.site.clear();
+  plan_.typedAt = ReadSettings(setting::PointName);
   for (PartsOfPosition* const rest : {&plan_.ofFix, &plan_.notFixed, &plan_.ofSite}) rest->Remove(typed);
 }
 

@@ -21,7 +21,8 @@ struct BaseStationPlan {
   // What of the mark has not been typed:
   PartsOfPosition ofFix;     ///< It is the current position's until the start,
   PartsOfPosition notFixed;  ///< or was that of an earlier start, before that position was fixed,
-  PartsOfPosition ofSite;    ///< or is the present site's.
+  PartsOfPosition ofSite;    ///< or is that of the site `typedAt`, where the rest was typed.
+  std::string typedAt;
   std::string site;  ///< whose mark it is, also when that control point is gone; empty for one that is only typed
   int period = 1;    ///< Seconds between two sets of observations.
 };

@@ -569,6 +569,21 @@ TEST_F(BaseStationTest, ANewSiteTakesNothingFromTheOneThatItsMarkWasTypedOver) {
   Screen().ExpectTexts({"Ellipsoidal Elevation", "+59.931m"});
 }
 
+TEST_F(BaseStationTest, ASurveysNextSiteTakesNothingFromTheLastOne) {
+  Begin();
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"PIL1"});
+  Screen().Press({Key::Enter, Key::Escape});
+  OpenFromMenu("Base Station");
+  Screen().ExpectTexts({"43°44'06.97"});
+  Enter("Ellipsoidal Elevation", {"58"});
+  Screen().Press({Key::Escape, Key::Survey});
+  Enter("Site ID", {"NEW1"});
+  Screen().Press(Key::Escape);
+  OpenFromMenu("Base Station");
+  Screen().ExpectTexts({"43°44'06.00", "+58.000m"});
+}
+
 TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   Begin();
   MakeAControlPointWithoutElevation();
