@@ -1,0 +1,80 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A day in the field as a script of one line, which a person can read, shorten and play again:
+//
+//     seed=7 period=5 delay=2 | 120 walk 1.4 30 | 160 blackout 0 10 | 300 known-point 0 60
+//
+// First come the settings that are not usual, then the events, each with its second, its name, its size and how many
+// seconds it takes.
+
+namespace plotvista::test {
+
+enum class Action {
+  Walk,             ///< at m/s
+  Creep,            ///< at m/s
+  Drive,            ///< at m/s
+  Climb,            ///< at m/s upwards, or down
+  RaisePole,        ///< by metres
+  TiltPole,         ///< the antenna is metres off to one side
+  Blackout,         ///< the rover loses all signals
+  Shade,            ///< the rover loses this many satellites
+  BaseShade,        ///< the base loses this many satellites
+  RadioGone,        ///< no corrections arrive
+  RadioLate,        ///< they arrive later by seconds
+  RadioThin,        ///< this share of them is lost
+  BaseRestart,      ///< the base is off, and comes back where it was
+  BaseCarried,      ///< the base is off, and comes back this many metres away
+  BaseCorrected,    ///< until now the base had taken itself to be this many metres off
+  OtherBase,        ///< from now on another station sends, this many metres from the first
+  ReceiverRestart,  ///< the rover's receiver is off
+  Unhealthy,        ///< a satellite becomes unhealthy; the size chooses it
+  OnTheFly,         ///< The ways to initialise RTK, given up after so many seconds without a fix.
+  Static,
+  KnownPoint,
+};
+
+struct Event {
+  int at = 0;  ///< seconds after the start
+  Action action{};
+  double size = 0;
+  int seconds = 0;
+
+  int End() const { return at + seconds; }
+};
+
+struct Day {
+  int seed = 1;            ///< of the noise, and of the directions in which people go
+  double hour = 0;         ///< of the start, after a Saturday noon
+  double rate = 1;         ///< rover epochs a second
+  double period = 1;       ///< seconds between the base's epochs
+  double delay = 0;        ///< seconds that corrections take
+  double position = 1;     ///< the base's position comes with each so-manieth epoch
+  double late = 0;         ///< 1: the position follows the observations
+  double distance = 1000;  ///< metres between base and rover at the start
+  double rise = 10;        ///< metres from base to rover
+  double code = 0.3;       ///< metres of multipath on the codes
+  double phase = 0.002;    ///< metres of multipath on the carriers
+  std::vector<Event> events;
+
+  /// Seconds.
+  int Length() const;
+};
+
+bool IsMotion(Action action);
+bool IsInitialisation(Action action);
+
+Day DrawDay(int seed);
+
+std::string ToScript(const Day& day);
+/// Nothing when it is not a script.
+std::optional<Day> ParseDay(std::string_view script);
+
+/// The day's settings, each of which has a usual value in `Day`.
+std::vector<double Day::*> DaySettings();
+
+}  // namespace plotvista::test

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "tests/engine/rtk/any_day/day.h"
+#include "tools/sky/rtcm3.h"
+#include "tools/sky/simulated_sky.h"
+
+// What a day's script makes of the rover and its base stations. Times are seconds after the day's start.
+
+namespace plotvista::test {
+
+/// A base station from when it is switched on until it is switched off or replaced.
+struct BaseSession {
+  int from = 0;
+  int until = 0;
+  sky::Station station;
+  sky::BaseStationEncoder encoder;
+};
+
+struct BaseMessage {
+  Bytes bytes;
+  std::optional<sky::Ecef> claimError;  ///< With the base's position: by how much that is wrong.
+};
+
+class Field {
+ public:
+  explicit Field(const Day& day);
+
+  sky::Instant TimeAt(double seconds) const { return sky.start + sky::Millis(std::lround(1000 * seconds)); }
+  double SecondsAt(sky::Instant time) const { return sky::InSeconds(time - sky.start); }
+  sky::Ecef RoverAt(double seconds) const { return rover.track(seconds); }
+  /// By how much the base's coordinates are wrong.
+  sky::Ecef ClaimError(double seconds) const;
+  /// The event of this kind that goes on.
+  const Event* During(Action action, double seconds) const;
+
+  /// What the base that is on sends at a whole second; no bytes between its epochs.
+  BaseMessage Send(int second);
+
+  sky::SimulatedSky sky;
+  sky::Station rover;
+  sky::Navigation navigation;
+
+ private:
+  void MoveRover();
+  void LoseSignals();
+  void PlaceBases();
+  /// The satellites that an event takes.
+  std::vector<int> Chosen(const Event& event) const;
+  sky::Enu Direction(const Event& event) const;
+
+  const Day& day_;
+  const sky::Horizon horizon_{sky::PlaceAt(48, 11, 500)};
+  std::vector<BaseSession> bases_;
+  std::vector<sky::Span> baseOutages_;
+};
+
+}  // namespace plotvista::test

@@ -1,0 +1,246 @@
+#include "tests/engine/rtk/any_day/player.h"
+
+#include <deque>
+#include <iostream>
+
+#include "base/text.h"
+#include "engine/common/records/dynamics_model.h"
+#include "tests/engine/rtk/any_day/field.h"
+#include "tools/sky/receiver_encoder.h"
+#include "tools/sky/seeded_noise.h"
+#include "tools/solve/solver.h"
+
+namespace plotvista::test {
+namespace {
+
+using engine::DynamicsModel;
+
+/// The corrections' way to the rover.
+class Radio {
+ public:
+  Radio(const Day& day, const Field& field) : day_(day), field_(field) {}
+
+  void Send(int second, BaseMessage message) {
+    if (message.bytes.empty() || field_.During(Action::RadioGone, second)) return;
+    const Event* const thin = field_.During(Action::RadioThin, second);
+    if (thin && sky::SeededNoise{day_.seed, second, 4}.Uniform(0, 1) < thin->size) return;
+    const Event* const late = field_.During(Action::RadioLate, second);
+    const double arrival = second + day_.delay + (late ? late->size : 0);
+    waiting_.push_back({waiting_.empty() ? arrival : std::max(arrival, waiting_.back().arrival), std::move(message)});
+  }
+
+  Bytes Receive(double seconds) {
+    Bytes received;
+    for (; !waiting_.empty() && waiting_.front().arrival <= seconds; waiting_.pop_front()) {
+      const auto& [bytes, claimError] = waiting_.front().message;
+      received.insert(received.end(), bytes.begin(), bytes.end());
+      if (claimError && *claimError != claimErrors_.back()) {
+        claimErrors_ = {claimErrors_.back(), *claimError};
+        changedAt_ = seconds;
+      }
+    }
+    return received;
+  }
+
+  /// By how much the base's coordinates are wrong that the rover knows, or knew until just now.
+  std::span<const sky::Ecef> ClaimErrors(double seconds) const {
+    // New coordinates count from the base's next observations on.
+    const double toTakeEffect = day_.period + 2;
+    return std::span(claimErrors_).last(seconds < changedAt_ + toTakeEffect ? 2 : 1);
+  }
+
+ private:
+  struct Sent {
+    double arrival;
+    BaseMessage message;
+  };
+
+  const Day& day_;
+  const Field& field_;
+  std::deque<Sent> waiting_;
+  std::array<sky::Ecef, 2> claimErrors_;
+  double changedAt_ = 0;
+};
+
+/// What the application asks of the engine when its user initialises RTK.
+class Initialisation {
+ public:
+  Initialisation(engine::PositioningEngine& engine, const Field& field, const Day& day)
+      : engine_(engine), field_(field), day_(day) {}
+
+  /// At the start of each rover epoch.
+  void Act(double seconds) {
+    for (const Event& event : day_.events) {
+      if (event.at != seconds) continue;
+      if (IsMotion(event.action) && open_ && open_->action != Action::OnTheFly) GiveUp();
+      if (IsInitialisation(event.action)) Begin(event);
+    }
+    if (open_ && seconds >= open_->End()) GiveUp();
+  }
+
+  void Take(const engine::SolutionRecord& solution) {
+    if (!open_ || solution.posSolIndicator != engine::SolutionIndicator::RtkFixed) return;
+    done_ |= solution.tow - solution.baseCorrAge > requestedAt_.seconds;
+  }
+
+  void Finish() {
+    if (open_ && done_) End();
+  }
+
+ private:
+  void Begin(const Event& event) {
+    if (open_) GiveUp();
+    open_ = event;
+    done_ = false;
+    Release(event.action == Action::OnTheFly ? DynamicsModel::Adaptive : DynamicsModel::Static);
+    if (event.action == Action::KnownPoint) {
+      const auto [latitude, longitude, height] = sky::ToGeodetic(field_.RoverAt(event.at));
+      engine_.SetKpi({latitude, longitude, height, {0.01, 0.01, 0.01}});
+    } else {
+      engine_.RequestReset();
+    }
+    requestedAt_ = engine_.GetLastRoverTime();
+  }
+
+  void End() {
+    open_.reset();
+    Release(DynamicsModel::Adaptive);
+  }
+
+  void GiveUp() {
+    End();
+    engine_.RequestReset();
+  }
+
+  void Release(DynamicsModel model) {
+    engine_.SetBarOff();
+    engine_.SetDynamic(static_cast<int>(DynamicsModel::Adaptive));
+    engine_.SetDynamic(static_cast<int>(model));
+  }
+
+  engine::PositioningEngine& engine_;
+  const Field& field_;
+  const Day& day_;
+  std::optional<Event> open_;
+  engine::GpsTime requestedAt_;
+  bool done_ = false;
+};
+
+/// Holds each solution against the truth.
+class Judge {
+ public:
+  Judge(const Day& day, const Field& field, const Radio& radio, bool trace)
+      : day_(day), field_(field), radio_(radio), trace_(trace) {}
+
+  /// Before the engine gets the epoch.
+  void Expect(double seconds, int satellites, bool corrections) {
+    satellites_ = satellites;
+    if (corrections) lastCorrections_ = seconds;
+    const auto disturbs = [&](const Event& event) {
+      return !IsMotion(event.action) && seconds >= event.at && seconds <= event.End() + day_.delay;
+    };
+    constexpr double kLongestGap = 5;
+    const bool good = satellites >= 7 && seconds - lastCorrections_ < kLongestGap + 0.01 &&
+                      std::ranges::none_of(day_.events, disturbs);
+    if (!good) goodSince_ = seconds;
+  }
+
+  void Take(const engine::SolutionRecord& solution) {
+    if (!solve::IsSolved(solution)) return;
+    const sky::Instant time = sky::AtWeek(solution.wn, sky::Millis(std::lround(1000 * solution.tow)));
+    const double seconds = field_.SecondsAt(time);
+    const sky::Ecef truth = field_.RoverAt(seconds);
+    const sky::Horizon horizon(truth);
+    const sky::Ecef off = sky::Ecef{solution.position[0], solution.position[1], solution.position[2]} - truth;
+    // While the base takes itself to be elsewhere, so does the rover.
+    sky::Enu error = horizon.ToLocal(off);
+    for (const sky::Ecef claimError : radio_.ClaimErrors(seconds)) {
+      const sky::Enu shifted = horizon.ToLocal(off - claimError);
+      if (sky::Length({shifted.east, shifted.north, shifted.up}) < sky::Length({error.east, error.north, error.up}))
+        error = shifted;
+    }
+    const double horizontal = std::hypot(error.east, error.north);
+    const double vertical = std::abs(error.up);
+    const bool fixed = solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
+    const bool wrong = fixed && (horizontal > 0.10 || vertical > 0.20);
+    if (wrong) Note(Fault::WrongFix, seconds, std::hypot(horizontal, vertical));
+    if (std::hypot(horizontal, vertical) > 10 && satellites_ >= 6)
+      Note(Fault::FarOff, seconds, std::hypot(horizontal, vertical));
+    if (horizontal > 4 * solution.posRmsH || vertical > 4 * solution.posRmsV)
+      Note(Fault::BeyondRms, seconds, std::hypot(horizontal, vertical));
+
+    constexpr double kGoodSeconds = 180;
+    if (seconds - goodSince_ >= kGoodSeconds) {
+      ++judgement_.goodEpochs;
+      judgement_.rightlyFixed += fixed && !wrong;
+      if (!fixed) Note(Fault::NotFixed, seconds, std::hypot(horizontal, vertical));
+    }
+    if (trace_) {
+      std::cout << Format("%7.1f %d  E %8.3f N %8.3f U %8.3f  rms %7.3f %7.3f  age %4.1f  sat %d/%d good %4.0f%s\n",
+                          seconds, static_cast<int>(solution.posSolIndicator), error.east, error.north, error.up,
+                          solution.posRmsH, solution.posRmsV, solution.baseCorrAge, solution.numSvUsed, satellites_,
+                          seconds - goodSince_, wrong ? " WRONG" : "");
+    }
+  }
+
+  const Judgement& Result() const { return judgement_; }
+
+ private:
+  void Note(Fault fault, double seconds, double metres) {
+    FaultRecord& record = judgement_.faults[static_cast<std::size_t>(fault)];
+    if (record.epochs++ == 0) record.first = seconds;
+    record.worst = std::max(record.worst, metres);
+  }
+
+  const Day& day_;
+  const Field& field_;
+  const Radio& radio_;
+  const bool trace_;
+  int satellites_ = 0;
+  double lastCorrections_ = 0;
+  double goodSince_ = 0;
+  Judgement judgement_;
+};
+
+}  // namespace
+
+Judgement Play(const Day& day, bool trace) {
+  Field field(day);
+  Radio radio(day, field);
+  Judge judge(day, field, radio, trace);
+  sky::ReceiverEncoder receiver;
+
+  const ManualClock clock;
+  engine::PositioningEngine engine(clock, {}, engine::Scheduling::LockStep);
+  Initialisation initialisation(engine, field, day);
+  engine.SetSolutionCallback([&](const engine::SolutionRecord& solution) {
+    judge.Take(solution);
+    initialisation.Take(solution);
+  });
+  engine.Start();
+
+  const auto isHigh = [](const McaMessage& message) { return message.header.elevation >= 10; };
+  const int rate = static_cast<int>(day.rate);
+  for (int number = 0; number < day.Length() * rate; ++number) {
+    const double seconds = static_cast<double>(number) / rate;
+    if (number % rate == 0) radio.Send(number / rate, field.Send(number / rate));
+    const Bytes corrections = radio.Receive(seconds);
+    if (field.During(Action::ReceiverRestart, seconds)) {
+      receiver.RepeatNavigation();
+      engine.WriteBaseData(corrections);
+      engine.RunUntilIdle();
+      continue;
+    }
+    const sky::Epoch epoch = field.sky.Observe(field.rover, field.TimeAt(seconds));
+    sky::EpochMessages messages = receiver.Compose(epoch, field.navigation);
+    messages.zda.reset();
+    messages.pos.reset();
+    initialisation.Act(seconds);
+    judge.Expect(seconds, static_cast<int>(std::ranges::count_if(messages.mca, isHigh)), !corrections.empty());
+    solve::Feed(engine, messages.Encode(), corrections);
+    initialisation.Finish();
+  }
+  return judge.Result();
+}
+
+}  // namespace plotvista::test
