@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
 #include <sstream>
 
 #include "engine/corrections/rtcm3/message_reader.h"
@@ -10,6 +11,8 @@
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_paths.h"
+#include "tools/sky/rinex.h"
+#include "tools/sky/seeded_noise.h"
 #include "tools/sky/simulated_sky.h"
 
 namespace plotvista::test {
@@ -97,6 +100,43 @@ TEST_F(BaseStation, OutsideProgramsReadItAndFixABaselineAgainstIt) {
     EXPECT_LT(sky::Length(at - rover), 0.02) << line;
   }
   EXPECT_GT(fixed, 280);  // of the 289 epochs after the warm-up
+}
+
+TEST_F(BaseStation, RtklibNoticesEachLostLockHoweverSoonTheNextOneFollows) {
+  constexpr int kBlock = 300;
+  constexpr std::array kPeriods{1, 5, 15};
+  std::set<std::pair<int, int>> losses;  // the first message after it, and the satellite
+  for (int block = 0; block < std::ssize(kPeriods); ++block) {
+    for (int i = 0; i < 300; ++i) {
+      sky::SeededNoise random{block, i};
+      const int prn = 1 + i % sky::kGpsSatelliteCount;
+      const int second = kBlock * block + static_cast<int>(random.Uniform(60, kBlock));
+      station_.faults.slips.push_back({prn, std::chrono::seconds(second), 3, true});
+      losses.emplace((second + kPeriods[block] - 1) / kPeriods[block] * kPeriods[block], prn);
+    }
+  }
+  maintain_.ChangePos(ToVector3(place_));
+  for (int block = 0; block < std::ssize(kPeriods); ++block) {
+    maintain_.Change1002Per(kPeriods[block]);
+    RunUntil(std::chrono::seconds(kBlock * (block + 1)));
+  }
+
+  const TempFolder folder;
+  WriteBytes(folder / "base.rtcm3", stream_);
+  RunCommand({"convbin", "-r", "rtcm3", "-tr", "2026/12/26", "12:00:00", "-v", "3.03", "-o", folder / "base.obs",
+              folder / "base.rtcm3"});
+  int noticed = 0;
+  const auto epochs = sky::ReadRinexObservations(folder / "base.obs");
+  ASSERT_TRUE(epochs);
+  for (const sky::Epoch& epoch : *epochs) {
+    const int second = static_cast<int>(sky::InSeconds(epoch.time - sky_.start));
+    for (const sky::Observation& observation : epoch.observations) {
+      if (!losses.contains({second, observation.prn})) continue;
+      EXPECT_TRUE(observation.l1.lossOfLock) << "satellite " << observation.prn << " at " << second << " s";
+      noticed += observation.l1.lossOfLock;
+    }
+  }
+  EXPECT_GT(noticed, 100);
 }
 
 TEST_F(BaseStation, TakesTheReceiversPositionUntilItIsGivenOneAndKeepsThatOverARestart) {

@@ -143,14 +143,20 @@ TEST_F(Intake, ALockTimeThatDoesNotReachBackToTheLastMessageCountsAsLost) {
   const auto sendLocked = [&](int seconds) {
     Rtcm3Observations message = Observations(1002, 5);
     for (Rtcm3Satellite& satellite : message.satellites) satellite.l1.lock = lockTimeIndicator(seconds);
-    return Send(Join({Position(5), Rtcm3FrameOf(message)})).value();
+    return Send(Join({Position(5), Rtcm3FrameOf(message)})).value().satellites.begin()->signal.l1.slipCount;
   };
   sendLocked(5);
-  for (const auto& [seconds, slips] : {std::pair(20, 1), {51, 1}, {82, 1}, {82, 1}, {82, 1}, {5, 2}, {5, 2}}) {
+  for (const auto& [seconds, slips] :
+       {std::pair(20, 1), {51, 1}, {82, 1}, {82, 1}, {82, 1}, {5, 2}, {5, 3}, {0, 4}, {0, 5}, {30, 5}}) {
     now_ += 28s;
     NextRoverEpoch();
-    EXPECT_EQ(sendLocked(seconds).satellites.begin()->signal.l1.slipCount, slips) << seconds;
+    EXPECT_EQ(sendLocked(seconds), slips) << seconds;
   }
+
+  const int before = sendLocked(0);
+  int after = before;
+  for (int i = 0; i < 20; ++i) after = sendLocked(0);
+  EXPECT_LE(after, before + 5) << "a base that always sends the same does not measure lock times";
 }
 
 TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {

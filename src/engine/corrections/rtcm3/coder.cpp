@@ -154,13 +154,14 @@ Rtcm3Signal RTCM30Coder::BuildSignal(const GppObservable& observable, double wav
 
   const bool isNewArc = continuity.resetCount != observable.resetCount;
   if (hasPhase && (isNewArc || std::abs(difference()) > kPhaserange.LargestSigned())) {
-    // To a rover a new offset is a cycle slip, so within an arc the lock time has to start again with it.
+    // To a rover a new offset is a cycle slip. Some notice it only by a lock time that falls, so that has to start
+    // again with this message, and not with the arc.
     continuity = {.resetCount = observable.resetCount,
                   .cycleOffset = std::round(observable.carrierPhase - observable.Pseudorange() / wavelength),
-                  .lockMsAtOffset = isNewArc ? 0 : observable.lockMs};
+                  .lockMsAtOffset = observable.lockMs};
   }
 
-  const std::int64_t lockMs = observable.lockMs - (isNewArc ? 0 : continuity.lockMsAtOffset);
+  const std::int64_t lockMs = hasPhase ? observable.lockMs - continuity.lockMsAtOffset : 0;
   return {.phaserangeMinusPseudorange = hasPhase ? std::optional(difference()) : std::nullopt,
           .lock = lockTimeIndicator(static_cast<int>(lockMs / 1000)),
           .cnr = static_cast<double>(observable.snr)};

@@ -60,7 +60,7 @@ class RTCM30Coder {
   struct Continuity {
     std::optional<int> resetCount;  ///< Of the arc that the offset belongs to.
     double cycleOffset = 0;
-    std::int64_t lockMsAtOffset = 0;  ///< Not 0 when the offset had to change within the arc.
+    std::int64_t lockMsAtOffset = 0;  ///< The arc's age when the offset was first sent.
   };
 
   static Rtcm3Signal BuildSignal(const GppObservable& observable, double wavelength, double sentPseudorange,

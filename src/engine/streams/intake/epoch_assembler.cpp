@@ -167,6 +167,7 @@ AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& mess
   AssembledEpoch assembled{.epoch = {.time = message.timeMs},
                            .stationId = message.stationId,
                            .values = message.IsExtended() ? BaseValues::Ranges : BaseValues::RangesWithinMillisecond};
+  const bool measuresLocks = MeasuresLockTimes(message);
   for (const Rtcm3Satellite& entry : message.satellites) {
     const std::optional<SvIndex> sv = SatelliteOfRtcm3Id(entry.id);
     if (!sv || !entry.pseudorange || IsFull(assembled.epoch)) continue;
@@ -180,14 +181,27 @@ AssembledEpoch EpochAssembler::BuildEpochFromRtcm3(const Rtcm3Observations& mess
     Continuity& continuity = continuity_[*sv];
     const WeekMs lastTime = std::exchange(continuity.time, message.timeMs).value_or(message.timeMs);
     const int lastLock = std::exchange(continuity.lock, entry.l1.lock);
-    // A base that does not measure lock times always sends the same one.
-    const bool lockWasLost = entry.l1.lock < lastLock ||
-                             (entry.l1.lock > lastLock &&
-                              LongestLockMs(message.number, entry.l1.lock) < DifferenceMs(message.timeMs, lastTime));
+    const int elapsed = DifferenceMs(message.timeMs, lastTime);
+    const bool lockIsYounger = elapsed > 0 && LongestLockMs(message.number, entry.l1.lock) <= elapsed;
+    const bool lockWasLost = entry.l1.lock < lastLock || (measuresLocks && lockIsYounger);
     NoteSlipCount(record, continuity.slipCount + (lockWasLost ? 1 : 0));
     AddSatellite(assembled.epoch, record, {.code = true, .carrier = carrierLead.has_value()});
   }
   return assembled;
+}
+
+/// A base that does not always sends one and the same for all satellites. So does one that has just started, but only
+/// for a message or two.
+bool EpochAssembler::MeasuresLockTimes(const Rtcm3Observations& message) {
+  constexpr int kEnoughAlike = 5;
+  const auto isAsBefore = [this](const Rtcm3Satellite& entry) { return entry.l1.lock == commonLock_; };
+  if (std::ranges::all_of(message.satellites, isAsBefore)) {
+    ++messagesAlike_;
+  } else {
+    commonLock_ = message.satellites.front().l1.lock;
+    messagesAlike_ = 0;
+  }
+  return messagesAlike_ < kEnoughAlike;
 }
 
 BaseSatellite EpochAssembler::NewRecord(SvIndex sv) const {

@@ -56,12 +56,15 @@ class EpochAssembler {
   template <typename Carriers>
   BaseEpoch EpochOfCarriers(const Carriers& carriers, const std::optional<BaseEpoch>& withCodes);
   AssembledEpoch BuildEpochFromRtcm3(const Rtcm3Observations& message);
+  bool MeasuresLockTimes(const Rtcm3Observations& message);
   BaseSatellite NewRecord(SvIndex sv) const;
   void NoteSlipCount(BaseSatellite& record, int count);
 
   EngineLog log_;
   PerBand<std::uint8_t> lockIndicators_;
   SvArray<Continuity> continuity_;
+  int commonLock_ = 0;     ///< The RTCM 3 lock time that all satellites had,
+  int messagesAlike_ = 0;  ///< in so many messages in a row.
   SvArray<Unwrapping> unwrapping_;
 };
 
