@@ -268,6 +268,45 @@ TEST(EpochAssembler, PairsTypes20And21OfOneTime) {
   EXPECT_FALSE(assemble());
 }
 
+/// One that sends its position in both ways that RTCM 2.3 has, with an antenna that the table lacks.
+class TwofoldStation : public testing::Test {
+ protected:
+  template <typename Record>
+  void Put(int type, Record record) {
+    record.header = {.type = type, .stationId = 9};
+    store_.Put23(record);
+  }
+
+  const Vector3 phaseCentre_{4177000, 855000, 4728000};
+  RTCM30MessageStore store_;
+  StationTracker station_{250};
+  GpsTime now_{2450, 7200};
+};
+
+TEST_F(TwofoldStation, StaysAtItsPhaseCentre) {
+  for (int i = 0; i < 3; ++i) {
+    Put(22, Rtcm23StationOffsets{.l1Offset = {0.002, 0, 0}});
+    Put(3, Rtcm23Station{.position = phaseCentre_});
+    ASSERT_TRUE(station_.UpdateBaseCoordinate(store_, now_));
+    EXPECT_FALSE(station_.UpdateAntenna(store_));
+    Put(23, Rtcm23Antenna{.referencePointFollows = true, .descriptor = "HOME MADE"});
+    Put(24, Rtcm23ReferencePoint{.position = phaseCentre_ - Vector3{0.06, 0.01, 0.07}});
+    ASSERT_TRUE(station_.UpdateBaseCoordinate(store_, now_));
+    EXPECT_FALSE(station_.UpdateAntenna(store_));
+    EXPECT_LT(Distance(station_.Coordinate()->position, phaseCentre_), 0.003);
+  }
+}
+
+TEST_F(TwofoldStation, IsNotBackWhereItWasForItsOffsetsAlone) {
+  Put(3, Rtcm23Station{.position = phaseCentre_});
+  ASSERT_TRUE(station_.UpdateBaseCoordinate(store_, now_));
+  now_.seconds += 300;
+  Put(22, Rtcm23StationOffsets{});
+  EXPECT_FALSE(station_.UpdateBaseCoordinate(store_, now_));
+  station_.HearAt(now_);
+  EXPECT_FALSE(station_.Coordinate());
+}
+
 TEST(ResolveHour, CrossesHoursAndWeeksInBothDirections) {
   EXPECT_EQ(ResolveHour({2450, 7195}, 10), (GpsTime{2450, 7210}));
   EXPECT_EQ(ResolveHour({2450, 604795}, 0), (GpsTime{2451, 0}));

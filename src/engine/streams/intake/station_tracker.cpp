@@ -37,6 +37,7 @@ bool ShowsMove(const BaseEpoch& before, const BaseEpoch& after) {
 }  // namespace
 
 bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now) {
+  ForgetAfterSilence(now);
   bool taken = false;
   const auto take = [&](const BaseCoordinate& coordinate, AntennaPoint point) {
     SetCoordinate(coordinate, point);
@@ -57,8 +58,12 @@ bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now
 }
 
 void StationTracker::HearAt(GpsTime time) {
-  if (lastHeard_.IsValid() && time - lastHeard_ > longestSilence_) ForgetCoordinate();
+  ForgetAfterSilence(time);
   lastHeard_ = time;
+}
+
+void StationTracker::ForgetAfterSilence(GpsTime now) {
+  if (lastHeard_.IsValid() && now - lastHeard_ > longestSilence_) ForgetCoordinate();
 }
 
 bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime time) {
@@ -78,20 +83,31 @@ bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time) {
   const bool moved =
       lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsMove(*lastReduced_, epoch);
   lastReduced_ = epoch;
-  if (moved) lastDoubt_ = time;
+  if (moved) {
+    lastDoubt_ = time;
+  } else {
+    antennaIsNew_ = false;
+  }
   return !moved;
 }
 
 void StationTracker::ForgetCoordinate() {
   coordinate_.reset();
   lastReduced_.reset();
+  type3_.reset();
+  type22_.reset();
 }
 
 void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {
+  if (!IsNearEarth(coordinate.position)) return ForgetCoordinate();
   const bool sameId = coordinate_ && coordinate_->stationId == coordinate.stationId;
   coordinate.replacesNamesake = sameId && Distance(coordinate_->position, coordinate.position) > kLongestBaseCorrection;
-  if (!sameId || coordinate.replacesNamesake) antenna_.Clear();
-  if (!IsNearEarth(coordinate.position)) return ForgetCoordinate();
+  const bool toldByNamesake = coordinate.replacesNamesake && !antennaIsNew_;
+  if (std::exchange(antennaOwner_, coordinate.stationId) != coordinate.stationId || toldByNamesake) antenna_.Clear();
+
+  // Between a phase centre and the reference point of an unknown antenna the coordinate would go up and down.
+  const bool knowsPhaseCenter = sameId && !coordinate.replacesNamesake && !referencePoint_;
+  if (point == AntennaPoint::ReferencePoint && knowsPhaseCenter && !antenna_.IsSet()) return;
   referencePoint_.reset();
   if (point == AntennaPoint::ReferencePoint) {
     referencePoint_ = coordinate.position;
@@ -115,13 +131,16 @@ std::optional<BaseCoordinate> StationTracker::TakeType3(RTCM30MessageStore& stor
 
 bool StationTracker::UpdateAntenna(RTCM30MessageStore& store) {
   for (const int number : {rtcm3::kAntenna, rtcm3::kAntennaWithSerial}) {
-    if (const auto antenna = Take30<Rtcm3Antenna>(store, number)) newDescriptor_ = antenna->descriptor;
+    if (const auto antenna = Take30<Rtcm3Antenna>(store, number)) {
+      newDescriptor_ = {antenna->stationId, antenna->descriptor};
+    }
   }
   const auto type23 = Take23<Rtcm23Antenna>(store, rtcm2::kAntenna, log_);
-  if (type23 && type23->referencePointFollows) newDescriptor_ = type23->descriptor;
+  if (type23 && type23->referencePointFollows) newDescriptor_ = {type23->header.stationId, type23->descriptor};
 
-  if (!coordinate_ || !newDescriptor_) return false;
-  if (!antenna_.SetByName(*std::exchange(newDescriptor_, std::nullopt)) || !referencePoint_) return false;
+  if (!coordinate_ || !newDescriptor_ || newDescriptor_->stationId != coordinate_->stationId) return false;
+  antennaIsNew_ = antenna_.SetByName(std::exchange(newDescriptor_, std::nullopt)->text);
+  if (!antennaIsNew_ || !referencePoint_) return false;
   const Vector3 position = antenna_.CorrectToL1Phase(*referencePoint_);
   return std::exchange(coordinate_->position, position) != position;
 }

@@ -26,8 +26,8 @@ class StationTracker {
   /// Takes the messages 1005 and 1006 and the types 3, 22 and 24, of which the later outranks the earlier. True when
   /// they gave a coordinate. A station that sends zeros, as some do while they survey themselves in, has none.
   bool UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now);
-  /// Takes the messages 1007 and 1008 and the type 23. The antenna counts once there is a coordinate, and until there
-  /// is another station's. True when it moved the coordinate held.
+  /// Takes the messages 1007 and 1008 and the type 23. The antenna counts from its own station's coordinate on, and
+  /// until there is another station's. True when it moved the coordinate held.
   bool UpdateAntenna(RTCM30MessageStore& store);
   /// For the time of each epoch of observations.
   void HearAt(GpsTime time);
@@ -45,6 +45,12 @@ class StationTracker {
  private:
   enum class AntennaPoint { ReferencePoint, PhaseCenter };
 
+  struct AntennaDescriptor {
+    int stationId = 0;
+    Rtcm3Antenna::Text text;
+  };
+
+  void ForgetAfterSilence(GpsTime now);
   void SetCoordinate(BaseCoordinate coordinate, AntennaPoint point);
   void ForgetCoordinate();
   std::optional<BaseCoordinate> TakeType3(RTCM30MessageStore& store);
@@ -58,7 +64,10 @@ class StationTracker {
   std::optional<BaseEpoch> lastReduced_;   ///< None since the coordinate was last forgotten.
   std::optional<Vector3> referencePoint_;  ///< Of the antenna, if the coordinate was worked out from it.
   AntennaCalibration antenna_;
-  std::optional<Rtcm3Antenna::Text> newDescriptor_;
+  std::optional<int> antennaOwner_;  ///< The station whose antenna it is.
+  /// No epoch has shown yet that it is the antenna of the coordinate held, and not of its successor under the same id.
+  bool antennaIsNew_ = false;
+  std::optional<AntennaDescriptor> newDescriptor_;  ///< Waits for its station's coordinate.
   // Each of these two also serves the other's later arrivals.
   std::optional<Rtcm23Station> type3_;
   std::optional<Rtcm23StationOffsets> type22_;

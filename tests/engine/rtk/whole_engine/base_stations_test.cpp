@@ -74,6 +74,41 @@ TEST_F(BaseStations, AnAntennaIsKnownWithOrWithoutTheRadomeNone) {
   }
 }
 
+TEST_F(BaseStations, AnAntennaIsKnownFromTheStartThoughItIsToldAheadOfThePosition) {
+  constexpr int kStop = 180, kAntennaPeriod = 90, kPositionPeriod = 15;
+  constexpr double kPhaseCentre = 0.091;
+  const struct {
+    int stationId;
+    double metresAway;
+    int silence;
+  } cases[] = {{18, 700, 0}, {17, 0, 270}, {17, 400, 90}};
+  for (const auto& [stationId, metresAway, silence] : cases) {
+    SCOPED_TRACE(testing::Message() << stationId << ", " << metresAway << " m away after " << silence << " s");
+    const int restart = kStop + silence, end = restart + kAntennaPeriod;
+    Trial trial = StandBesideIt(end);
+    const auto send = [&](int from, int until, int id, double metres) {
+      sky::Station station = base_;
+      station.track = sky::StandAt(horizon_.Offset({metres, 0, 0}));
+      sky::BaseStationEncoder encoder(horizon_.Offset({metres, 0, -kPhaseCentre}), id);
+      for (int second = from; second < until; ++second) {
+        const sky::Instant time = sky_.start + std::chrono::seconds(second);
+        const Bytes all = encoder.Encode(sky_.Observe(station, time), sky_.Broadcast(time));
+        const bool withPosition = second % kPositionPeriod == 5;
+        Bytes& sent = trial.input[second].base;
+        sent.assign(all.begin() + (withPosition ? 0 : kPositionFrame), all.end());
+        if (second % kAntennaPeriod == 0)
+          sent = Join({Rtcm3FrameOf(engine::Rtcm3Antenna{1008, id, "TRM29659.00"}), sent});
+      }
+    };
+    for (auto& epoch : trial.input) epoch.base.clear();
+    send(0, kStop, sky::BaseStationEncoder::kDefaultStationId, 0);
+    send(restart, end, stationId, metresAway);
+    const Score score = trial.Run();
+    EXPECT_TRUE(score.FixedThroughout(end - 5, end));
+    for (const auto& [second, epoch] : score.epochs) EXPECT_TRUE(!epoch.fixed || epoch.vertical < 0.05) << second;
+  }
+}
+
 /// As our own units send: the position follows the observations of every 15th second.
 Bytes WithRarePosition(const Bytes& sent, int second) {
   const auto observations = sent.begin() + kPositionFrame;
