@@ -33,6 +33,7 @@ void PassOn(const Rtcm3Message& message, NetworkMessageSink& network) {
 
 template <typename Record>
 bool IsOfUse(const Record& record) {
+  if (record.header.health == rtcm2::kNotWorking) return false;
   if constexpr (Rtcm23MeasurementRecord<Record>) return record.frequency == rtcm2::kL1;
   return !std::is_same_v<Record, Rtcm23OtherMessage>;
 }

@@ -32,7 +32,8 @@ class RTCM30MessageStore {
   std::optional<int> FirstPending30() const;
   void Clear30();
 
-  /// Keeps types 1, 3, 9, 22 to 24, the area corrections of type 59, and types 18 to 21 of L1.
+  /// Keeps types 1, 3, 9, 22 to 24, the area corrections of type 59, and types 18 to 21 of L1. Those of a station that
+  /// says it is not working are dropped, as if it were silent.
   void Put23(const Rtcm23Message& message);
   std::optional<Rtcm23Message> Take23(int type);
   /// The lowest type that has a message waiting.

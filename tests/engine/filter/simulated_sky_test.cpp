@@ -76,6 +76,18 @@ TEST_F(SimulatedFilter, FollowsADriveThroughClockJumpsOutliersANewEphemerisAndTh
   EXPECT_THAT(log_.Text(), HasSubstr("Corrected!!!\n"));
 }
 
+TEST_F(SimulatedFilter, LeavesOutASatelliteThatTurnsUnhealthy) {
+  constexpr auto kChange = 40s;
+  sky_.start = sky::kEphemerisChange - kChange;
+  const int prn = sky_.Observe(rover_, sky_.start).observations.front().prn;
+  sky_.satelliteErrors = {{{prn, kChange}, 20}};
+  sky::Recording recording = sky_.Record(rover_, 80);
+  for (sky::Ephemeris& ephemeris : recording.navigation.ephemerides) {
+    if (ephemeris.prn == prn && ephemeris.toe > sky::kEphemerisChange) ephemeris.health = 63;
+  }
+  for (const FilterEpoch& epoch : RunFilter(recording)) EXPECT_LT(ErrorOf(epoch), 1) << epoch.time.seconds;
+}
+
 TEST_F(SimulatedFilter, StartsOnlyFromFourSatellitesAndAPositionNearTheEarth) {
   EngineRig rig;
   const sky::Recording recording = sky_.Record(rover_, 20);
@@ -104,8 +116,9 @@ class SimulatedDgps : public SimulatedFilter {
   /// Enough for the RTCM 3 search to give up.
   static Bytes LeadIn() { return Bytes(engine::kRtcmSearchLimit + 10, 0x40); }
 
-  static engine::Rtcm23Header Header(int type, sky::Instant time) {
-    return {.type = type, .stationId = 17, .zCount = sky::MillisecondsOfWeek(time) % 3600000 / 600 * 0.6};
+  engine::Rtcm23Header Header(int type, sky::Instant time) const {
+    const double zCount = sky::MillisecondsOfWeek(time) % 3600000 / 600 * 0.6;
+    return {.type = type, .stationId = 17, .zCount = zCount, .health = health_};
   }
 
   /// Types 1 and 9, for `count` of the satellites in turn. They carry the injected errors alone, so the sky must be
@@ -157,6 +170,7 @@ class SimulatedDgps : public SimulatedFilter {
   Rtcm23Encoder rtcm2_;
   std::size_t sent_ = 0;
   std::size_t turn_ = 0;
+  int health_ = 0;
 };
 
 TEST_F(SimulatedDgps, FromRtcm3ObservationsUnlessSwitchedOff) {
@@ -192,11 +206,32 @@ TEST_F(SimulatedDgps, FromType9WithThreeSatellitesAMessage) {
   ExpectCorrected([&](sky::Instant time) { return Corrections(9, 3, time); });
 }
 
+TEST_F(SimulatedDgps, NotFromAStationThatSaysItIsNotWorking) {
+  health_ = 7;
+  const std::function<Bytes(sky::Instant)> streams[] = {[&](sky::Instant time) { return Corrections(1, 14, time); },
+                                                        [&](sky::Instant time) { return Corrections(9, 14, time); },
+                                                        [&](sky::Instant time) { return Measurements(time); }};
+  for (const auto& stream : streams) {
+    EXPECT_EQ(RunFilter(sky_.Record(rover_, 30), {.corrections = stream}).back().solution.correctionType,
+              CorrectionType::None);
+  }
+}
+
 class SimulatedSbas : public SimulatedFilter {
  protected:
   static constexpr int kBand = 8;
   static constexpr int kBandPoints = 200;
   static constexpr double kLongTermClock = 20 * engine::kSpeedOfLight / (1U << 31);  // m: 20 steps of the message
+
+  SimulatedSbas() {
+    sky_.start += 10min;
+    rover_.track = sky::StandAt(sky::PlaceAt(-10, 157.5, 0));
+  }
+
+  void SpoilRangesAndClocks() {
+    SpoilRanges();
+    for (int prn = 3; prn <= 32; prn += 3) sky_.satelliteErrors.push_back({{prn}, -kLongTermClock});
+  }
 
   static BitFields Repeated(int count, const BitFields& fields) {
     return count == 0 ? BitFields{} : fields + Repeated(count - 1, fields);
@@ -208,7 +243,8 @@ class SimulatedSbas : public SimulatedFilter {
     for (int type = 2; type <= 4; ++type) {
       BitFields fast{{type, 6}, {0, 4}};
       for (int i = 1; i <= 13; ++i) fast.push_back({std::lround(-RangeErrorOf((type - 2) * 13 + i) * 8), 12});
-      messages.push_back(fast + Repeated(13, {{3, 4}}));
+      for (int i = 1; i <= 13; ++i) fast.push_back({(type - 2) * 13 + i == warnedOf_ ? 15 : 3, 4});
+      messages.push_back(fast);
     }
     const auto longTerm = [&](int prn) {
       return BitFields{{prn, 6}, {IssueOf(prn, sky_.start), 8}, {0, 27}, {prn % 3 == 0 ? 20 : 0, 10}};
@@ -223,24 +259,35 @@ class SimulatedSbas : public SimulatedFilter {
     }
     return messages;
   }
+
+  sky::Recording RecordWithMessages() const {
+    sky::Recording recording = sky_.Record(rover_, 200);
+    const std::vector<BitFields> messages = Messages();
+    for (std::size_t i = 0; i < recording.epochs.size(); ++i) {
+      const Bytes content = PackFields(BitFields{{0x53, 8}} + messages[i % messages.size()]);
+      recording.sbasMessages.push_back(sky::MakeSbasMessage(recording.epochs[i].time, 129, content));
+    }
+    // The filter starts afresh after this gap, with all the messages at hand.
+    recording.epochs.push_back(sky_.Observe(rover_, recording.epochs.back().time + 61s));
+    recording.epochs.push_back(sky_.Observe(rover_, recording.epochs.back().time + 1s));
+    return recording;
+  }
+
+  int warnedOf_ = 0;
 };
 
+TEST_F(SimulatedSbas, LeavesOutASatelliteThatMustNotBeUsed) {
+  SpoilRangesAndClocks();
+  warnedOf_ = sky_.Observe(rover_, sky_.start).observations.front().prn;
+  sky_.satelliteErrors.push_back({{warnedOf_}, 20});
+  EXPECT_LT(ErrorOf(RunFilter(RecordWithMessages()).back()), 1);
+}
+
 TEST_F(SimulatedSbas, CancelsErrorsOfClocksAndOfTheIonosphere) {
-  sky_.start += 10min;
-  rover_.track = sky::StandAt(sky::PlaceAt(-10, 157.5, 0));
   // With nothing to correct, the difference between the two troposphere models remains.
   const FilterEpoch unspoilt = RunFilter(sky_.Record(rover_, 30)).back();
-  SpoilRanges();
-  for (int prn = 3; prn <= 32; prn += 3) sky_.satelliteErrors.push_back({{prn}, -kLongTermClock});
-  sky::Recording recording = sky_.Record(rover_, 200);
-  const std::vector<BitFields> messages = Messages();
-  for (std::size_t i = 0; i < recording.epochs.size(); ++i) {
-    const Bytes content = PackFields(BitFields{{0x53, 8}} + messages[i % messages.size()]);
-    recording.sbasMessages.push_back(sky::MakeSbasMessage(recording.epochs[i].time, 129, content));
-  }
-  // The filter starts afresh after this gap, with all the messages at hand.
-  recording.epochs.push_back(sky_.Observe(rover_, recording.epochs.back().time + 61s));
-  recording.epochs.push_back(sky_.Observe(rover_, recording.epochs.back().time + 1s));
+  SpoilRangesAndClocks();
+  sky::Recording recording = RecordWithMessages();
 
   const FilterEpoch last = RunFilter(recording, {.log = log_.Log()}).back();
   EXPECT_EQ(last.solution.correctionType, CorrectionType::Sbas);

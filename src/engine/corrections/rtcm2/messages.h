@@ -35,6 +35,8 @@ inline constexpr int kProprietary = 59;
 
 /// The frequency indicator of L1 in types 18 to 21.
 inline constexpr int kL1 = 0;
+/// The station health of one whose messages must not be used. 6 only means that nobody watches over it.
+inline constexpr int kNotWorking = 7;
 /// Further satellites of a message are dropped.
 inline constexpr std::size_t kMaxSatellites = 14;
 /// The most data words that a header can announce.

@@ -35,6 +35,7 @@ struct SbasCorrection {
 
   int issue = kNoIssue;         ///< Of the ephemeris that `longTerm` corrects.
   bool recomputeOrbit = false;  ///< `longTerm` is for another ephemeris than the one in use.
+  bool doNotUse = false;        ///< SBAS warns of the satellite.
 
   bool Any() const { return fast || longTerm || ionosphere; }
 };

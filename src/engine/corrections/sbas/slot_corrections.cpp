@@ -13,6 +13,7 @@ constexpr SbasTime kLongestExtrapolation = 360;
 constexpr double kLargestFastCorrection = 20;
 constexpr double kVarianceOfMissingCorrection = 3;
 constexpr double kScorePerSatellite = 100;
+constexpr int kDoNotUse = 15;  // UDREI
 
 /// Square metres, by UDREI (DO-229). With a higher one the satellite gets no correction.
 constexpr std::array kUdreVariances = {0.0520, 0.0924, 0.1444, 0.2830, 0.4678,  0.8315,   1.2992,
@@ -42,7 +43,9 @@ int Completeness(const SlotCorrection& offer) { return (offer.fast ? 2 : 0) + (o
 
 SlotCorrection SatelliteCorrections(const SbasSatelliteRecord& record, const Vector3& lineOfSight, SbasTime now) {
   const auto& [fast, longTerm] = record;
-  if (fast && fast->udrei >= std::ssize(kUdreVariances)) return {};
+  if (fast && fast->udrei >= std::ssize(kUdreVariances)) {
+    return {.doNotUse = fast->udrei == kDoNotUse && now - fast->received <= kMaxAge};
+  }
 
   SlotCorrection correction;
   if (longTerm && now - longTerm->received <= kMaxAge) {
@@ -83,7 +86,8 @@ SbasCorrection SatelliteResult(const SlotCorrections& offers, const GeoRanking& 
           .interGeoBias = differences.Offset(slot, ranking.front()),
           .variance = chosen.udreVariance.value_or(0) + (chosen.fast ? 0 : kVarianceOfMissingCorrection) +
                       (chosen.longTerm ? 0 : kVarianceOfMissingCorrection),
-          .issue = chosen.issue};
+          .issue = chosen.issue,
+          .doNotUse = std::ranges::any_of(offers, &SlotCorrection::doNotUse)};
 }
 
 }  // namespace plotvista::engine

@@ -43,6 +43,13 @@ void KfpApplySbas(KfpSvRecord& record, const SbasCorrection& sbas) {
   }
 }
 
+void DropWarnedOf(KfpSvTable& table, const SbasCorrections& corrections) {
+  constexpr std::size_t kEnough = 5;
+  for (std::size_t i = corrections.size(); i-- > 0;) {
+    if (corrections[i].doNotUse && table.records.size() > kEnough) table.records.erase(table.records.begin() + i);
+  }
+}
+
 }  // namespace
 
 void KfpSbas(KfpSvTable& table, RawDataSource& source, bool useFastAndLong, EngineLog log) {
@@ -56,6 +63,7 @@ void KfpSbas(KfpSvTable& table, RawDataSource& source, bool useFastAndLong, Engi
     KfpApplySbas(record, sbas);
   }
   LogSbasDebugRecords(table, result.corrections, log);
+  DropWarnedOf(table, result.corrections);
 }
 
 }  // namespace plotvista::engine

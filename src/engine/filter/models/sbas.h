@@ -7,7 +7,8 @@
 namespace plotvista::engine {
 
 /// Applies what SBAS has for each satellite: its ionosphere in place of the model's and, with `useFastAndLong`, its
-/// corrections of clock and orbit. What was applied goes to the log as two binary records.
+/// corrections of clock and orbit. What was applied goes to the log as two binary records. Satellites that SBAS warns
+/// of leave the table while at least five others remain.
 void KfpSbas(KfpSvTable& table, RawDataSource& source, bool useFastAndLong, EngineLog log);
 
 }  // namespace plotvista::engine

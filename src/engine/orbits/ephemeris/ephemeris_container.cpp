@@ -3,8 +3,10 @@
 namespace plotvista::engine {
 
 bool EphemerisContainer::AddEphemeris(SvNumber satellite, const GpsEphemeris& ephemeris) {
-  if (!satellite.IsGps() || !IsValidGpsEphemeris(ephemeris)) return false;
+  if (!satellite.IsGps()) return false;
   const std::lock_guard lock(mutex_);
+  if (ephemeris.health != 0) gps_.Forget(satellite);
+  if (!IsValidGpsEphemeris(ephemeris)) return false;
   gps_.Add(satellite, ephemeris, GpsEphemerisRefTime(ephemeris));
   return true;
 }
@@ -13,6 +15,7 @@ bool EphemerisContainer::AddEphemeris(SvNumber satellite, const GloEphemeris& ep
   if (!satellite.IsGlonass()) return false;
   const std::lock_guard lock(mutex_);
   glonassChannels_[satellite.Offset()] = ephemeris.channel;
+  if (ephemeris.health != 0) glonass_.Forget(satellite);
   if (!IsValidGloEphemeris(ephemeris)) return false;
   glonass_.Add(satellite, ephemeris, GloEphemerisRefTime(ephemeris));
   return true;

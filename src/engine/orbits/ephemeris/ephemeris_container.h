@@ -15,7 +15,8 @@ namespace plotvista::engine {
 /// Any thread may call it.
 class EphemerisContainer {
  public:
-  /// False, with nothing filed, for an invalid ephemeris and for a satellite of another system.
+  /// False, with nothing filed, for an invalid ephemeris and for a satellite of another system. One that says that its
+  /// satellite is unhealthy also ends the use of the earlier ones.
   bool AddEphemeris(SvNumber satellite, const GpsEphemeris& ephemeris);
   bool AddEphemeris(SvNumber satellite, const GloEphemeris& ephemeris);
   bool AddEphemeris(SvNumber satellite, const SbasEphemeris& ephemeris);

@@ -27,6 +27,8 @@ class EphemerisStore {
     if (!slot.push_back(filed)) *std::ranges::min_element(slot, &GpsTime::Earlier, &Filed::reference) = filed;
   }
 
+  void Forget(SvNumber satellite) { slots_[satellite.Offset()].clear(); }
+
   /// The ephemeris nearest to `time`, of the given issue or else of any.
   std::optional<Ephemeris> Select(SvNumber satellite, GpsTime time, std::optional<int> issue) const {
     const auto ageOf = [time](const Filed& filed) { return std::abs(time - filed.reference); };
