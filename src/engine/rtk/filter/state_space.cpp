@@ -187,6 +187,25 @@ void loosenBaselineStates(FilterStateSpace& space, double sigma) {
   for (int axis = 0; axis < kAxes; ++axis) space.covariance(baseline + axis, baseline + axis) += variance;
 }
 
+void unlearnBaseline(FilterStateSpace& space, double sigma) {
+  PackedSymMatrix& p = space.covariance;
+  const int baseline = space.layout.BaselineIndex();
+  PackedSymMatrix inverse(space.stateValues.Allocator(), kAxes);
+  inverse.Assign(kAxes, [&](int i, int j) { return p(baseline + i, baseline + j); });
+  if (!inverse.Invert()) return;
+
+  // How far each state moves with an axis.
+  Matrix followers(space.stateValues.Allocator(), kAxes, p.Dimension());
+  for (int axis = 0; axis < kAxes; ++axis) {
+    for (int state = 0; state < p.Dimension(); ++state) {
+      for (int k = 0; k < kAxes; ++k) followers(axis, state) += inverse(axis, k) * p(baseline + k, state);
+    }
+  }
+  for (int axis = 0; axis < kAxes; ++axis) {
+    p.AddOuterProduct(Square(sigma) * kL1CyclesPerMetreSquared, followers[axis]);
+  }
+}
+
 void shiftClockState(FilterStateSpace& space, double metres, double variance) {
   const int clock = space.layout.ClockIndex();
   space.stateValues[clock] += metres * kL1CyclesPerMetre;

@@ -91,6 +91,8 @@ void setPosClockStates(FilterStateSpace& space, const BaselineAndClock& start, c
 void shiftBaselineStates(FilterStateSpace& space, const Vector3& metres);
 /// Adds `sigma`, in metres, to the baseline's uncertainty along each axis.
 void loosenBaselineStates(FilterStateSpace& space, double sigma);
+/// The same for what the measurements have told of the baseline: the states that were found with it loosen with it.
+void unlearnBaseline(FilterStateSpace& space, double sigma);
 /// Metres and square metres.
 void shiftClockState(FilterStateSpace& space, double metres, double variance);
 

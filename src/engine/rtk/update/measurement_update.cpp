@@ -15,6 +15,11 @@ constexpr double kNewAmbiguityVariance = 1e6;  ///< Cycles^2.
 /// What a millisecond jump adds to a predicted clock's variance, m^2 for each second since the last epoch.
 constexpr double kJumpVariancePerSecond = 9.0;
 
+/// Of a position that multipath on the codes has misled, metres.
+constexpr double kMisledSigma = 10;
+/// With fewer satellites a few slipped carriers may agree on some other position.
+constexpr int kFewestAgainstCodes = 7;
+
 struct UpdateKind {
   ObservationType type;
   Band band;
@@ -57,6 +62,7 @@ class MeasurementUpdate {
     if (kind_.isCarrier) StartSatelliteStates();
     BuildRows();
     const double clockTerm = TakeOutClock();
+    if (kind_.type == ObservationType::Carrier1) DoubtPosition();
     prefitGuard(block_, space_.covariance, batch_.suspects, kind_.type, filter_.log);
 
     UpdateGain gain(filter_.allocator, space_.covariance, block_);
@@ -220,6 +226,25 @@ class MeasurementUpdate {
       if (BandOf(group) != kind_.band || !space_.layout.hasCommon[group]) continue;
       space_.stateValues[space_.layout.CommonIndex(group)] += metres * kL1CyclesPerMetre * ClockShare(group);
     }
+  }
+
+  /// The codes have just moved the position of a moving rover, and with multipath that may have been by metres, which
+  /// looks like slips on all satellites. Where the carriers agree once the position is free, they are right.
+  void DoubtPosition() {
+    const bool canJudge = filter_.kinematicModelRow().hasVelocity && block_.satellites.Count() >= kFewestAgainstCodes;
+    if (!canJudge || AllAgree()) return;
+    const PackedSymMatrix believed = space_.covariance;
+    unlearnBaseline(space_, kMisledSigma);
+    if (AllAgree()) {
+      filter_.log.Print("[Codes have misled the position]\n");
+    } else {
+      space_.covariance = believed;
+    }
+  }
+
+  bool AllAgree() const {
+    const UpdateGain gain(filter_.allocator, space_.covariance, block_);
+    return gain.Ok() && passesPostfitTest(block_, gain, Rule());
   }
 
   void RefreshAges() {

@@ -108,6 +108,19 @@ TEST_F(RtkRecovery, AnotherBaseStation) {
   EXPECT_GT(score.FirstFix(kFault), kFault);
 }
 
+TEST_F(RtkRecovery, TheFixOutlastsMultipathOnTheCodesOfAWalkingRover) {
+  constexpr int kSeconds = 500;
+  rover_.noise.codeMultipath = 1.2;
+  for (const int seed : {1, 2, 3, 4, 5, 6}) {
+    SCOPED_TRACE(seed);
+    rover_.seed = 10 + seed;
+    const Score score = Walk(kSeconds).Run();
+    ASSERT_LT(score.FirstFix().value_or(kSeconds), 300);
+    EXPECT_TRUE(score.FixedThroughout(*score.FirstFix(), kSeconds));
+    EXPECT_EQ(score.WrongFixes(), 0);
+  }
+}
+
 TEST_F(RtkRecovery, AClimbOf120MetresAndBackAcrossTheEndOfTheWeekWhileSatellitesRiseAndSet) {
   constexpr int kSeconds = 1300;
   sky_.start = sky::kWeekEnd - 600s;
