@@ -1,53 +1,53 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cassert>
+#include <cstdint>
 
 namespace plotvista::engine {
 
 /// The consumers of a queue, each of which reads it at its own pace.
 enum class EpochReader { Main, Filter, BaseStation };
 
-/// A ring that holds the last nine records. When it overruns, the main reader loses its oldest record; the other
-/// readers are not moved along, and so lose a whole lap when they fall ten behind.
-template <typename Record>
+/// A ring that holds one record less than it has slots. A reader that falls farther behind loses its oldest records.
+template <typename Record, int kSlotCount = 10>
 class EpochQueue {
  public:
-  static constexpr int kSlotCount = 10;
-
   /// Appends a slot for the caller to fill. It still holds the record of the previous lap.
   Record& Push() {
-    Record& record = slots_[write_];
-    write_ = Next(write_);
-    if (write_ == Cursor(EpochReader::Main)) Cursor(EpochReader::Main) = Next(write_);
+    Record& record = slots_[pushed_++ % kSlotCount];
+    for (std::int64_t& taken : taken_) taken = std::max(taken, pushed_ - kSlotCount + 1);
     return record;
   }
 
-  /// The oldest record that the reader has not consumed, or null.
+  /// How many records the reader has not consumed.
+  int Waiting(EpochReader reader = EpochReader::Main) const { return static_cast<int>(pushed_ - Taken(reader)); }
+
+  /// The oldest of them, or null.
   const Record* Front(EpochReader reader = EpochReader::Main) const {
-    const int cursor = cursors_[static_cast<int>(reader)];
-    return cursor == write_ ? nullptr : &slots_[cursor];
+    return Waiting(reader) == 0 ? nullptr : &slots_[Taken(reader) % kSlotCount];
   }
 
   void Advance(EpochReader reader = EpochReader::Main) {
     assert(Front(reader) != nullptr);
-    Cursor(reader) = Next(Cursor(reader));
+    ++taken_[static_cast<int>(reader)];
   }
 
   /// The main reader skips all that is queued.
-  void Discard() { Cursor(EpochReader::Main) = write_; }
+  void Discard() { taken_[static_cast<int>(EpochReader::Main)] = pushed_; }
 
-  /// The record of `age` pushes ago, from 0 to 9, consumed or not. A slot that was never filled holds `Record{}`.
-  const Record& Newest(int age = 0) const { return slots_[(write_ + kSlotCount - 1 - age) % kSlotCount]; }
+  /// The record of `age` pushes ago, below the number of slots, consumed or not. A slot that was never filled holds
+  /// `Record{}`.
+  const Record& Newest(int age = 0) const { return slots_[(pushed_ + kSlotCount - 1 - age) % kSlotCount]; }
   const Record& FirstSlot() const { return slots_.front(); }
 
  private:
-  static constexpr int Next(int slot) { return (slot + 1) % kSlotCount; }
-  int& Cursor(EpochReader reader) { return cursors_[static_cast<int>(reader)]; }
+  std::int64_t Taken(EpochReader reader) const { return taken_[static_cast<int>(reader)]; }
 
   std::array<Record, kSlotCount> slots_{};
-  std::array<int, static_cast<int>(EpochReader::BaseStation) + 1> cursors_{};
-  int write_ = 0;
+  std::int64_t pushed_ = 0;                                                           ///< Since the start.
+  std::array<std::int64_t, static_cast<int>(EpochReader::BaseStation) + 1> taken_{};  ///< Or lost.
 };
 
 }  // namespace plotvista::engine

@@ -17,13 +17,18 @@ void RawDataSource::Configure(const EngineConfiguration& configuration) {
 
 bool RawDataSource::HasWork(EpochReader reader) const {
   const auto lock = Lock();
-  return roverQueue_.Front(reader) != nullptr && (reader != EpochReader::Main || baseQueue_.Front() != nullptr);
+  return roverQueue_.Waiting(reader) > 0 && (reader != EpochReader::Main || baseQueue_.Waiting() > 0);
 }
 
 bool RawDataSource::WaitForWork(EpochReader reader, const std::stop_token& stop) const {
   auto lock = Lock();
-  queued_.wait(lock, stop, [&] { return HasWork(reader); });
+  queued_.wait(lock, stop,
+               [&] { return HasWork(reader) && (reader != EpochReader::Main || FilterHasTakenRtksNext()); });
   return !stop.stop_requested();
+}
+
+bool RawDataSource::FilterHasTakenRtksNext() const {
+  return roverQueue_.Waiting(EpochReader::Filter) < roverQueue_.Waiting(EpochReader::Main);
 }
 
 std::optional<IonoUtcBlock> RawDataSource::GetIonoUtc() const {
@@ -33,7 +38,7 @@ std::optional<IonoUtcBlock> RawDataSource::GetIonoUtc() const {
 
 DynamicsModel RawDataSource::GetDynamicsIndex(GpsTime time) const {
   const auto lock = Lock();
-  for (int age = 0; age < roverQueue_.kSlotCount; ++age) {
+  for (int age = 0; age < kRoverSlotCount; ++age) {
     if (const RoverRecord& record = roverQueue_.Newest(age); record.epoch.time == time) return record.dynamics;
   }
   log_.Print("\n\nERROR!!!!!!!!!! There is no valid Dyn Index!!!!!!!!\n\n");
@@ -97,6 +102,7 @@ bool RawDataSource::TakeRover(EpochReader reader, RoverRawEpoch& epoch) {
   if (!record) return false;
   epoch = record->epoch;
   roverQueue_.Advance(reader);
+  if (reader == EpochReader::Filter) queued_.notify_all();
   return true;
 }
 

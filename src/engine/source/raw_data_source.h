@@ -17,6 +17,7 @@
 #include "engine/source/epoch_queue.h"
 #include "engine/source/sbas_feed.h"
 #include "platform/threads/locks.h"
+#include "wire/binary_messages.h"
 
 namespace plotvista::engine {
 
@@ -79,13 +80,14 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
 
   /// Whether the reader has something to take: a rover epoch or, for the main reader, a front in both queues.
   bool HasWork(EpochReader reader) const;
-  /// Sleeps until it has; false once `stop` is requested. The caller must not hold the main lock.
+  /// Sleeps until it has; false once `stop` is requested. The main reader also waits for the position filter to take
+  /// the epoch first, as RTK results are carried forward by its movement. The caller must not hold the main lock.
   bool WaitForWork(EpochReader reader, const std::stop_token& stop) const;
 
   const EphemerisContainer& Ephemerides() const { return ephemerides_; }
   /// Nothing until the receiver has sent them.
   std::optional<IonoUtcBlock> GetIonoUtc() const;
-  /// How the rover moved at one of its last ten epochs.
+  /// How the rover moved at an epoch that a reader has taken.
   DynamicsModel GetDynamicsIndex(GpsTime time) const;
   /// Of all rover epochs since the last call, also those that the RTK loop never got.
   DynamicsModel TakeFastestDynamics();
@@ -128,6 +130,8 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
 
  private:
   static constexpr int kNoBaseStation = -1;
+  /// Ten seconds of the fastest receiver.
+  static constexpr int kRoverSlotCount = 10 * 1000 / kSequenceTagMilliseconds;
 
   struct RoverRecord {
     RoverRawEpoch epoch;
@@ -155,10 +159,12 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   void NoteRoverTime(const RoverRawEpoch& epoch);
   bool PassesWarmUp(int satelliteCount);
   const RoverRawEpoch& PushRover(const RoverRawEpoch& measured, GpsTime time);
+  void LimitRtkDelay(GpsTime now);
   void FindUntoldLosses(RoverSatMeasurement& satellite, double seconds);
   void CountEvents(RoverSatMeasurement& satellite);
   void EstimateDynamics(RoverRecord& record);
   bool TakeRover(EpochReader reader, RoverRawEpoch& epoch);
+  bool FilterHasTakenRtksNext() const;
   std::optional<FrontTimes> Fronts() const;
   void AddNetworkCorrections(const Rtcm3NetworkCorrections& message);
   void LogCorrections(const char* type, GpsTime time, int stationId) const;
@@ -174,7 +180,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
 
   mutable CriticalSection mutex_;
   mutable std::condition_variable_any queued_;
-  EpochQueue<RoverRecord> roverQueue_;
+  EpochQueue<RoverRecord, kRoverSlotCount> roverQueue_;
   EpochQueue<BaseEpoch> baseQueue_;
   GpsTime referenceTime_{-1, -1};  ///< Gives epochs their week.
   GpsTime earliestFrontTime_;

@@ -19,6 +19,11 @@ constexpr double kSbasRangeBias = 44 / kSpeedOfLight;
 constexpr double kShortestTravelTime = 0.04003461427972281;
 constexpr double kLongestTravelTime = 0.1100692285594456;
 
+/// RTK gets no epoch later than this, in seconds, unless it is one of the newest few. Its result would be too old to be
+/// carried forward.
+constexpr double kLongestRtkDelay = 9;
+constexpr int kFewestForRtk = 9;
+
 /// The smoothing count stops here, in seconds.
 constexpr double kLongestSmoothing = 255;
 
@@ -81,7 +86,14 @@ const RoverRawEpoch& RawDataSource::PushRover(const RoverRawEpoch& measured, Gps
   }
   EstimateDynamics(record);
   fastestDynamics_ = std::max(fastestDynamics_, record.dynamics);
+  LimitRtkDelay(time);
   return record.epoch;
+}
+
+void RawDataSource::LimitRtkDelay(GpsTime now) {
+  while (roverQueue_.Waiting() > kFewestForRtk && now - roverQueue_.Front()->epoch.time >= kLongestRtkDelay) {
+    roverQueue_.Advance();
+  }
 }
 
 /// The epoch that told of a loss may never have arrived: a receiver tracks again before its port is found.

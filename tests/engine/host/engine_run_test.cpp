@@ -4,6 +4,7 @@
 
 #include "engine/host/monitors/sbas_monitor.h"
 #include "tests/engine/host/simulated_survey.h"
+#include "tests/support/device/test_device.h"
 
 namespace plotvista::engine {
 namespace {
@@ -24,7 +25,11 @@ class EngineLoop : public testing::Test {
     if (!run_) {
       run_ = std::make_unique<EngineRun>(
           EngineLinks{rover_, corrections_, *source_, shared_, monitor_, clock_, log_.Log()}, configuration_,
-          [this](const SolutionRecord& solution) { solutions_[survey_.SecondOf(solution)] = solution; });
+          [this](const SolutionRecord& solution) {
+            const int second = survey_.SecondOf(solution);
+            solutions_[second] = solution;
+            lastSolved_ = second;
+          });
     }
     for (; next_ < end; ++next_) {
       const std::size_t logged = log_.Text().size();
@@ -48,6 +53,7 @@ class EngineLoop : public testing::Test {
   EngineConfiguration configuration_;
   int next_ = 0;
   std::map<int, SolutionRecord> solutions_;
+  std::atomic<int> lastSolved_ = -1;
   std::map<int, std::string> logOfEpoch_;
 
   test::CapturedLog log_;
@@ -148,6 +154,30 @@ TEST_F(EngineLoop, GivesTheCoreRoverEpochsAloneInRoverOnlyMode) {
   EXPECT_THAT(EpochsThatLog("NO ROVER"), testing::Contains(21));
   EXPECT_THAT(EpochsThatLog("ProcEpochTime"), testing::IsSupersetOf({19, 21, 22}));
   EXPECT_FALSE(solutions_.at(22).valid) << "without the base's observations there is no baseline";
+}
+
+using EngineLoopThreads = EngineLoop;
+
+/// As after a pause of the computer, or from a line that delivers in lumps.
+TEST_F(EngineLoopThreads, EpochsThatArriveTogetherKeepTheirFix) {
+  constexpr int kFixed = 60;
+  constexpr int kTogether = 4;
+  shared_.fastRtkOutput = true;
+  shared_.pvtMode = PvtMode::Best;
+  RunTo(kFixed);
+  run_->StartThreads();
+  for (int end = kFixed + kTogether; end <= 100; end += kTogether) {
+    for (; next_ < end; ++next_) {
+      rover_.WritePrimary(input_[next_].rover);
+      corrections_.WritePrimary(input_[next_].base);
+    }
+    const int time = sky::MillisecondsOfWeek(survey_.sky.start + std::chrono::seconds(end - 1)) / 1000;
+    ASSERT_TRUE(test::Eventually([&] {
+      return lastSolved_ == end - 1 && shared_.baseTime == time && !source_->HasWork(EpochReader::Main);
+    })) << end;
+  }
+  run_.reset();
+  for (int epoch = kFixed; epoch < 100; ++epoch) EXPECT_TRUE(IsFixed(solutions_[epoch])) << epoch;
 }
 
 }  // namespace

@@ -35,30 +35,36 @@ class Engine : public testing::Test {
   PositioningEngine engine_{clock_, DeviceFileReader(volumes_), Scheduling::LockStep};
 };
 
-TEST_F(Engine, TracksAWalkerInRealTimeOverALateLink) {
+TEST_F(Engine, TracksAWalkerInRealTimeOverALateLinkAtEitherRate) {
   constexpr double kRadius = 40;
   constexpr double kSpeed = 1.5;
+  constexpr int kDelay = 2;
   survey_.rover.track = sky::CircleAround(survey_.kSite, kRadius, kSpeed);
-  const solve::EngineInput input = survey_.Input(120);
-  engine_.Start();
-  for (std::size_t epoch = 0; epoch < input.size(); ++epoch) {
-    solve::Feed(engine_, input[epoch].rover, epoch < 2 ? Bytes() : input[epoch - 2].base);
-  }
+  for (const int rate : {1, 5}) {
+    const sky::Millis interval = 1000ms / rate;
+    const solve::EngineInput input = survey_.Input(120 * rate, 17, interval);
+    solutions_.clear();
+    engine_.Start();
+    for (int epoch = 0; epoch < std::ssize(input); ++epoch) {
+      solve::Feed(engine_, input[epoch].rover, epoch < kDelay * rate ? Bytes() : input[epoch - kDelay * rate].base);
+    }
+    engine_.Stop();
 
-  for (std::size_t i = 1; i < solutions_.size(); ++i) {
-    const SolutionRecord& solution = solutions_[i];
-    const int second = survey_.SecondOf(solution);
-    SCOPED_TRACE(second);
-    ASSERT_EQ(second, survey_.SecondOf(solutions_[i - 1]) + 1);
-    if (second < 60) continue;
-    EXPECT_TRUE(IsFixed(solution));
-    EXPECT_LT(survey_.ErrorOf(solution), 0.05);
-    EXPECT_DOUBLE_EQ(solution.baseCorrAge, 3);
-    EXPECT_NEAR(solution.speedOverGround, kSpeed, 0.05);
-    EXPECT_NEAR(WrapToPi(solution.courseOverGround - kHalfPi - second * kSpeed / kRadius), 0, ToRadians(2));
-    EXPECT_GT(solution.posRmsV, std::max(solution.posRmsN, solution.posRmsE));
+    for (std::size_t i = 1; i < solutions_.size(); ++i) {
+      const SolutionRecord& solution = solutions_[i];
+      const double second = sky::InSeconds(survey_.TimeOf(solution) - survey_.sky.start);
+      SCOPED_TRACE(testing::Message() << second << " s at " << rate << " Hz");
+      ASSERT_EQ(survey_.TimeOf(solution), survey_.TimeOf(solutions_[i - 1]) + interval);
+      if (second < 60) continue;
+      EXPECT_TRUE(IsFixed(solution));
+      EXPECT_LT(survey_.ErrorOf(solution), 0.05);
+      EXPECT_NEAR(solution.baseCorrAge, second - std::ceil(second - 1) + kDelay, 1e-6);
+      EXPECT_NEAR(solution.speedOverGround, kSpeed, 0.05 * rate);
+      EXPECT_NEAR(WrapToPi(solution.courseOverGround - kHalfPi - second * kSpeed / kRadius), 0, ToRadians(2 * rate));
+      EXPECT_GT(solution.posRmsV, std::max(solution.posRmsN, solution.posRmsE));
+    }
+    EXPECT_EQ(survey_.SecondOf(solutions_.back()), 119);
   }
-  EXPECT_EQ(survey_.SecondOf(solutions_.back()), 119);
 }
 
 TEST_F(Engine, FallsBackStepByStepWhenTheLinkIsLost) {

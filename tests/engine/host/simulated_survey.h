@@ -15,8 +15,8 @@ struct SimulatedSurvey {
   sky::Station rover{.track = sky::StandAt(kSite)};
   sky::Station base{.track = sky::StandAt(kBase), .seed = 2};
 
-  solve::EngineInput Input(int epochs, int stationId = 17) const {
-    return SimulateInput(sky, rover, base, epochs, stationId);
+  solve::EngineInput Input(int epochs, int stationId = 17, sky::Millis interval = std::chrono::seconds(1)) const {
+    return SimulateInput(sky, rover, base, epochs, stationId, interval);
   }
 
   static sky::Instant TimeOf(const engine::SolutionRecord& solution) {

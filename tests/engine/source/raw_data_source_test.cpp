@@ -68,7 +68,7 @@ TEST_F(Queues, PairOnlyEqualTimesAlsoAcrossTheWeeksEnd) {
   EXPECT_EQ(shared.baseTime, 1);
 }
 
-TEST_F(Queues, HoldNineEpochsAndKeepTheSlipOfADroppedOne) {
+TEST_F(Queues, GiveRtkNineEpochsAndKeepTheSlipOfADroppedOne) {
   for (int seconds = 1; seconds <= 11; ++seconds) {
     RoverRawEpoch epoch = EpochAt(seconds);
     if (seconds == 1) epoch.satellites[2].ca.warnings = {0x80};
@@ -83,11 +83,24 @@ TEST_F(Queues, HoldNineEpochsAndKeepTheSlipOfADroppedOne) {
   EXPECT_EQ(front.satellites[2].warnCount, (PerBand<std::uint8_t>{0, 2}));
   EXPECT_EQ(front.satellites[1].slipCount.l1, 0);
 
-  EXPECT_EQ(Take()->time.seconds, 11) << "the filter has lost a lap";
-  EXPECT_FALSE(Take());
-  EXPECT_TRUE(source->TakeBaseStationEpoch(front)) << "the base station has a cursor of its own";
   source->DiscardAll();
   EXPECT_FALSE(source->HasWork(EpochReader::Main));
+  EXPECT_EQ(Take()->time.seconds, 1) << "the others lose nothing";
+}
+
+TEST_F(Queues, LoseOnlyTheOldestEpochsAtAnyRate) {
+  for (int epoch = 0; epoch < 50 * 20; ++epoch) source->AddRawData(EpochAt(epoch / 20.0));
+  AddBase(41);
+  RoverRawEpoch front;
+  EXPECT_TRUE(source->CopyRoverFront(front));
+  EXPECT_NEAR(front.time.seconds, 41, 0.1);
+
+  const auto& takeForBase = [&] { return source->TakeBaseStationEpoch(front) ? std::optional(front) : std::nullopt; };
+  EXPECT_NEAR(Take().value().time.seconds, 40, 0.1);
+  EXPECT_NEAR(takeForBase().value().time.seconds, 40, 0.1);
+  int more = 0;
+  while (Take() && takeForBase()) ++more;
+  EXPECT_EQ(more, 198);
 }
 
 TEST_F(Queues, FollowOneBaseStation) {

@@ -2,13 +2,17 @@
 
 namespace plotvista::test {
 
+using namespace std::chrono_literals;
+
 solve::EngineInput SimulateInput(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
-                                 int epochCount, int stationId) {
-  const sky::Recording recording = sky.Record(rover, epochCount);
+                                 int epochCount, int stationId, sky::Millis roverInterval) {
+  const sky::Recording recording = sky.Record(rover, epochCount, roverInterval);
   solve::EngineInput input = solve::EncodeInput(recording);
   sky::BaseStationEncoder station(sky.TruePosition(base, sky.start), stationId);
   for (std::size_t i = 0; i < input.size(); ++i) {
-    input[i].base = station.Encode(sky.Observe(base, recording.epochs[i].time), recording.navigation);
+    const sky::Instant time = recording.epochs[i].time;
+    if (time.time_since_epoch() % 1s == 0s)
+      input[i].base = station.Encode(sky.Observe(base, time), recording.navigation);
   }
   return input;
 }

@@ -6,8 +6,9 @@
 
 namespace plotvista::test {
 
-/// A simulated rover and a standing base that measure at the same times.
+/// A simulated rover, and a standing base that measures at each whole second.
 solve::EngineInput SimulateInput(const sky::SimulatedSky& sky, const sky::Station& rover, const sky::Station& base,
-                                 int epochCount, int stationId = sky::BaseStationEncoder::kDefaultStationId);
+                                 int epochCount, int stationId = sky::BaseStationEncoder::kDefaultStationId,
+                                 sky::Millis roverInterval = std::chrono::seconds(1));
 
 }  // namespace plotvista::test

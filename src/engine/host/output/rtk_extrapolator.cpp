@@ -19,7 +19,9 @@ void RtkExtrapolator::AddRtkResult(const RtkEpochResult& result, const BaseStati
   sinceResult_ = sum != sums_.end() ? *sum : KfpDisplacementBlock{};
 }
 
-void RtkExtrapolator::AddFilterEpoch(WeekMs time, const KfpDisplacementBlock& step) {
+void RtkExtrapolator::AddFilterEpoch(WeekMs time, KfpDisplacementBlock step) {
+  // The noise of the epoch between two steps cancels out in their sum, so a second costs the same at any rate.
+  step.covariance = step.covariance * std::min(1.0, ToSeconds(ElapsedMs(step.since, time)));
   Accumulate(step);
   if (step.valid && IsWholeSecond(step.since)) SetNewestSum(step);
   if (IsWholeSecond(time)) {

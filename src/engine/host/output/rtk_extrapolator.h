@@ -14,7 +14,7 @@ class RtkExtrapolator {
   /// A valid result on a whole second. It is ignored when its epoch has passed and the movement since is not known.
   void AddRtkResult(const RtkEpochResult& result, const BaseStation& base);
   /// Every epoch of the position filter, with its movement since the one before.
-  void AddFilterEpoch(WeekMs time, const KfpDisplacementBlock& step);
+  void AddFilterEpoch(WeekMs time, KfpDisplacementBlock step);
 
   /// Milliseconds between the RTK result held and the filter's last epoch; nothing without either.
   std::optional<int> AgeMs() const;
