@@ -17,13 +17,13 @@ double EccentricAnomaly(double meanAnomaly, double eccentricity) {
   return anomaly;
 }
 
+}  // namespace
+
 Ecef TurnAboutAxis(Ecef position, double angle) {
   const double sine = std::sin(angle);
   const double cosine = std::cos(angle);
   return {position.x * cosine - position.y * sine, position.x * sine + position.y * cosine, position.z};
 }
-
-}  // namespace
 
 double Ephemeris::MeanMotion() const { return std::sqrt(kGravitationalConstant) / (sqrtA * sqrtA * sqrtA) + deltaN; }
 
@@ -50,15 +50,7 @@ SatelliteState ComputeSatellite(const Ephemeris& ephemeris, Instant time, double
 }
 
 SatelliteState ComputeSender(const Ephemeris& ephemeris, Ecef antenna, Instant time, double offset) {
-  constexpr int kRounds = 3;  // Each gains a factor of 300,000.
-  double travelTime = 0.075;
-  SatelliteState sender;
-  for (int round = 0; round < kRounds; ++round) {
-    sender = ComputeSatellite(ephemeris, time, offset - travelTime);
-    sender.position = TurnAboutAxis(sender.position, -kEarthRotationRate * travelTime);
-    travelTime = Length(sender.position - antenna) / kSpeedOfLight;
-  }
-  return sender;
+  return TraceSender(antenna, [&](double before) { return ComputeSatellite(ephemeris, time, offset - before); });
 }
 
 const Ephemeris* Navigation::Find(int prn, Instant time) const {

@@ -47,6 +47,9 @@ struct Ephemeris {
   double MeanMotion() const;
 };
 
+/// Counted from the earth's axis, to the east.
+Ecef TurnAboutAxis(Ecef position, double angle);
+
 struct SatelliteState {
   Ecef position;
   double clock = 0;  ///< seconds ahead of GPS time; with the relativistic term, without the group delay
@@ -58,6 +61,20 @@ SatelliteState ComputeSatellite(const Ephemeris& ephemeris, Instant time, double
 /// The satellite as it was when it sent the signal that reaches `antenna` at `offset` seconds after `time`, in the
 /// earth-fixed frame of the moment of arrival. Its distance from the antenna is the geometric range.
 SatelliteState ComputeSender(const Ephemeris& ephemeris, Ecef antenna, Instant time, double offset = 0);
+
+/// The same for any orbit: `satelliteBefore` gives the satellite so many seconds before the moment of arrival.
+template <typename SatelliteBefore>
+SatelliteState TraceSender(Ecef antenna, SatelliteBefore satelliteBefore) {
+  constexpr int kRounds = 3;  // Each gains a factor of 300,000.
+  double travelTime = 0.075;
+  SatelliteState sender;
+  for (int round = 0; round < kRounds; ++round) {
+    sender = satelliteBefore(travelTime);
+    sender.position = TurnAboutAxis(sender.position, -kEarthRotationRate * travelTime);
+    travelTime = Length(sender.position - antenna) / kSpeedOfLight;
+  }
+  return sender;
+}
 
 /// The coefficients of the broadcast ionosphere model, as RINEX headers give them.
 struct Klobuchar {

@@ -4,6 +4,7 @@
 
 #include "tools/sky/atmosphere.h"
 #include "tools/sky/constellation.h"
+#include "tools/sky/orbit_arc.h"
 #include "tools/sky/seeded_noise.h"
 
 namespace plotvista::sky {
@@ -59,7 +60,7 @@ class Observer {
     for (int prn = 1; prn <= kSimulatedSatelliteCount; ++prn) {
       const auto blocks = [&](const Span& outage) { return outage.Covers(prn, elapsed_); };
       if (std::ranges::any_of(station_.faults.outages, blocks)) continue;
-      const std::optional<Path> path = Trace(NominalEphemeris(prn, time_));
+      const std::optional<Path> path = Trace(OrbitArc::At(prn, time_));
       if (!path) continue;
       Observation& observation = epoch.observations.emplace_back(Observation{prn, Measure(*path, kL1)});
       if (station_.dualFrequency) observation.l2 = Measure(*path, kL2);
@@ -87,14 +88,27 @@ class Observer {
   /// `offset` seconds after the measurement, which is made when the receiver's clock shows the epoch's time.
   Ecef AntennaAt(double offset) const { return station_.track(InSeconds(elapsed_) - clock_ + offset); }
 
-  std::optional<Path> Trace(const Ephemeris& orbit) const {
-    const LookAngles direction = horizon_.LookAt(ComputeSatellite(orbit, time_).position);
+  /// From the broadcast orbit, at `offset` seconds after the epoch.
+  Ecef Departure(int prn, double offset, Ecef position) const {
+    Ecef sum;
+    for (const Manoeuvre& manoeuvre : sky_.manoeuvres) {
+      if (manoeuvre.prn != prn || manoeuvre.at > elapsed_) continue;
+      const double metres = manoeuvre.speed * (InSeconds(elapsed_ - manoeuvre.at) + offset);
+      sum = sum + Ecef{-position.y, position.x, 0} * (metres / std::hypot(position.x, position.y));
+    }
+    return sum;
+  }
+
+  std::optional<Path> Trace(const OrbitArc& arc) const {
+    const Ephemeris& orbit = arc.Orbit();
+    const LookAngles direction = horizon_.LookAt(arc.Satellite(time_).position);
     if (direction.elevation < station_.elevationMask) return std::nullopt;
 
     const auto rangeAt = [&](double offset) {
       const Ecef antenna = antenna_ + velocity_ * offset;
-      const SatelliteState sender = ComputeSender(orbit, antenna, time_, offset - clock_);
-      return Length(sender.position - antenna) + kSpeedOfLight * (clock_ + station_.clockDrift * offset - sender.clock);
+      const SatelliteState sender = arc.Sender(antenna, time_, offset - clock_);
+      return Length(sender.position + Departure(orbit.prn, offset, sender.position) - antenna) +
+             kSpeedOfLight * (clock_ + station_.clockDrift * offset - sender.clock);
     };
     const double troposphere = sky_.troposphere ? TroposphereDelay(horizon_.Place(), direction.elevation) : 0;
     return Path{
@@ -125,12 +139,12 @@ class Observer {
             .strength = Strength(path) - band.weakening};
   }
 
-  /// A slow wander with a deviation of 1: the sum of some waves with periods of minutes.
+  /// A wander with a deviation of 1: the sum of some waves, which are minutes long at the usual pace.
   double Multipath(SeededNoise& reflectors) const {
     constexpr int kWaves = 4;
     double sum = 0;
     for (int wave = 0; wave < kWaves; ++wave) {
-      const double period = reflectors.Uniform(150, 900);
+      const double period = reflectors.Uniform(150, 900) / station_.noise.multipathPace;
       sum += std::sin(kTwoPi * InSeconds(elapsed_) / period + reflectors.Within(kPi));
     }
     return sum * std::sqrt(2.0 / kWaves);

@@ -19,6 +19,13 @@ inline constexpr Instant kEphemerisChange = kSaturdayNoon + std::chrono::hours(1
 inline constexpr Klobuchar kTypicalIonosphere{{1.118e-8, 7.451e-9, -5.96e-8, -5.96e-8},
                                               {90110, 16380, -196600, -65540}};
 
+/// From `at` on a satellite leaves the orbit that it broadcasts, eastwards at `speed` m/s.
+struct Manoeuvre {
+  int prn = 0;
+  Millis at{};
+  double speed = 1;
+};
+
 /// Measurements of the simulated constellation, with light time, earth rotation, both clocks, group delay,
 /// ionosphere, troposphere, noise and whole-cycle ambiguities. An epoch depends only on its time and these settings,
 /// so epochs may be asked for in any order and at any interval.
@@ -37,6 +44,7 @@ struct SimulatedSky {
   double broadcastError = 0;
   /// Added to code and phase at every station, as by a satellite clock that is off: what corrections remove.
   std::vector<RangeError> satelliteErrors;
+  std::vector<Manoeuvre> manoeuvres;
 
   /// The truth to compare a result with. The antenna is there at `time` itself, the epoch of that name being measured
   /// a clock offset earlier.

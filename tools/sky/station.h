@@ -58,12 +58,13 @@ struct Faults {
   std::vector<WeakSignal> weakSignals;
 };
 
-/// Standard deviations in metres at the zenith; they double towards the horizon. Multipath changes over some 100 s.
+/// Standard deviations in metres at the zenith; they double towards the horizon.
 struct Noise {
   double code = 0.15;
   double phase = 0.001;
   double codeMultipath = 0.2;
   double phaseMultipath = 0.001;
+  double multipathPace = 1;  ///< At 1 it changes over some 100 s, at 2 over some 50 s.
 };
 
 inline constexpr Noise kNoNoise{0, 0, 0, 0};

@@ -69,6 +69,15 @@ Bytes Rtcm23Encoder::Stream(bool inverted) const {
   return stream;
 }
 
+Bytes Rtcm23Encoder::TakeStream() {
+  const std::size_t left = bits_.size() % 6;
+  const std::vector<bool> rest(bits_.end() - static_cast<std::ptrdiff_t>(left), bits_.end());
+  bits_.resize(bits_.size() - left);
+  const Bytes stream = Stream();
+  bits_ = rest;
+  return stream;
+}
+
 BitFields Rtcm23Encoder::Correction(int prn, int pseudorangeSteps, int rangeRateSteps, int issue) {
   return {{0, 3}, {prn, 5}, {pseudorangeSteps, 16}, {rangeRateSteps, 8}, {issue, 8}};
 }

@@ -50,6 +50,8 @@ class Rtcm23Encoder {
 
   /// The stream so far, six bits to a byte; `inverted` turns every one of them over.
   Bytes Stream(bool inverted = false) const;
+  /// What has been added since the last call. Bits that do not fill a byte wait for the next.
+  Bytes TakeStream();
 
   /// One satellite of type 1, 2 or 9; both corrections in steps of the fine scale.
   static BitFields Correction(int prn, int pseudorangeSteps, int rangeRateSteps, int issue);

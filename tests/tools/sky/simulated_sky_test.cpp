@@ -9,6 +9,7 @@
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tools/sky/constellation.h"
+#include "tools/sky/orbit_arc.h"
 #include "tools/sky/rinex.h"
 #include "tools/sky/rtcm3.h"
 #include "tools/sky/sky_view.h"
@@ -119,6 +120,18 @@ TEST(SimulatedSky, SatellitesAreEnoughEverywhereAndOrbitsRunOn) {
       EXPECT_NE(before.iode, after.iode);
       EXPECT_LT(Length(ComputeSatellite(before, change).position - ComputeSatellite(after, change).position), 1e-3);
       EXPECT_NEAR(ComputeSatellite(before, change).clock, ComputeSatellite(after, change).clock, 1e-3 / kSpeedOfLight);
+    }
+  }
+}
+
+TEST(SimulatedSky, QuickOrbitsAreThoseOfTheEphemerides) {
+  for (int prn = 1; prn <= kSimulatedSatelliteCount; ++prn) {
+    for (const Millis after : {0ms, 1ms, 4200ms, 150s, 299999ms}) {
+      const Instant time = kEphemerisChange + after;
+      const SatelliteState exact = ComputeSatellite(NominalEphemeris(prn, time), time, -0.08);
+      const SatelliteState quick = OrbitArc::At(prn, time).Satellite(time, -0.08);
+      EXPECT_LT(Length(quick.position - exact.position), 1e-6);
+      EXPECT_NEAR(quick.clock, exact.clock, 1e-6 / kSpeedOfLight);
     }
   }
 }

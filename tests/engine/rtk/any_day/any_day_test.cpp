@@ -1,7 +1,7 @@
 // Random days in the field, each played on the whole engine and held against the truth.
 //
 // $PLOTVISTA_DAYS sets their number and $PLOTVISTA_RANDOM_SEED the first seed, so that a long run can be split over
-// processes. $PLOTVISTA_DAY plays one script and prints each solution.
+// processes. $PLOTVISTA_DAY plays one script instead, and prints each solution.
 
 #include <gtest/gtest.h>
 
@@ -15,59 +15,79 @@
 namespace plotvista::test {
 namespace {
 
-constexpr std::array kFaultNames{"a wrong \"Fixed\"", "a position more than 10 m off", "an error beyond 4 RMS",
-                                 "an epoch not fixed after three good minutes"};
+constexpr std::array<const char*, kFaultCount> kFaultNames{"a wrong \"Fixed\"", "a position more than 10 m off",
+                                                           "an error beyond 4 times HRMS or VRMS",
+                                                           "no fix after three good minutes"};
 
-class AnyDay : public testing::Test {
- protected:
-  struct Share {
-    int right = 0, all = 0;
-    double Percent() const { return all ? 100.0 * right / all : 100; }
-  };
+/// Of the epochs after three good minutes, those that were rightly fixed.
+struct Share {
+  int right = 0;
+  int all = 0;
+
+  void Add(const Judgement& day) {
+    right += day.rightlyFixed;
+    all += day.goodEpochs;
+  }
+  double Percent() const { return all > 0 ? 100.0 * right / all : 100; }
 };
 
-TEST_F(AnyDay, TellsTheTruth) {
-  if (const char* const script = std::getenv("PLOTVISTA_DAY")) {
-    const std::optional<Day> day = ParseDay(script);
-    ASSERT_TRUE(day) << "not a script: " << script;
-    const Judgement judgement = Play(*day, true);
-    for (int fault = 0; fault < kFaultCount; ++fault) {
-      const auto& [epochs, first, worst] = judgement.faults[fault];
-      std::cout << Format("%s: %d epochs from %.1f s, up to %.2f m\n", kFaultNames[fault], epochs, first, worst);
-    }
-    return;
-  }
+/// Why a day is to be looked at. Errors beyond 4 RMS are only counted, and so are days on which few fixes are missing.
+bool IsBroken(const Judgement& day, Fault fault) {
+  if (fault == Fault::BeyondRms) return false;
+  if (fault == Fault::NotFixed) return Share{day.rightlyFixed, day.goodEpochs}.Percent() < 50;
+  return day.Of(fault).epochs > 0;
+}
 
-  const int first = RandomSeed();
+std::string Describe(const Judgement& day, Fault fault) {
+  const auto& [epochs, first, worst] = day.Of(fault);
+  return Format("%s at %.1f s (%d epochs, up to %.2f m off)", kFaultNames[static_cast<int>(fault)], first, epochs,
+                worst);
+}
+
+constexpr std::array kFaults{Fault::WrongFix, Fault::FarOff, Fault::BeyondRms, Fault::NotFixed};
+
+/// With each solution, to look at a day closely.
+void PlayScript(const char* script) {
+  const std::optional<Day> day = ParseDay(script);
+  ASSERT_TRUE(day) << "not a script: " << script;
+  const Judgement judgement = Play(*day, true);
+  for (const Fault fault : kFaults) {
+    if (judgement.Of(fault).epochs > 0) std::cout << Describe(judgement, fault) << "\n";
+    EXPECT_FALSE(IsBroken(judgement, fault));
+  }
+}
+
+TEST(AnyDay, TellsTheTruth) {
+  if (const char* const script = std::getenv("PLOTVISTA_DAY")) return PlayScript(script);
+
+  const int firstSeed = RandomSeed();
   const int count = FromEnvironment("PLOTVISTA_DAYS", 40);
-  std::array<int, kFaultCount> broken{};
-  Share all, oncePerSecond;
-  for (int seed = first; seed < first + count; ++seed) {
+  std::array<int, kFaultCount> days{};
+  Share all;
+  Share oncePerSecond;
+  for (int seed = firstSeed; seed < firstSeed + count; ++seed) {
     const Day day = DrawDay(seed);
     const Judgement judgement = Play(day);
-    all.all += judgement.goodEpochs;
-    all.right += judgement.rightlyFixed;
-    if (day.rate == 1) {
-      oncePerSecond.all += judgement.goodEpochs;
-      oncePerSecond.right += judgement.rightlyFixed;
-    }
-    for (int fault = 0; fault < kFaultCount; ++fault) {
-      const auto& [epochs, second, worst] = judgement.faults[fault];
-      if (epochs == 0) continue;
-      ++broken[fault];
-      if (fault > static_cast<int>(Fault::FarOff)) continue;
-      std::cout << Format("day %d had %s at %.1f s (%d epochs, up to %.2f m):\n  ", seed, kFaultNames[fault], second,
-                          epochs, worst)
-                << ToScript(Shorten(day, static_cast<Fault>(fault))) << std::endl;
+    all.Add(judgement);
+    if (day.rate == 1) oncePerSecond.Add(judgement);
+    for (const Fault fault : kFaults) {
+      days[static_cast<int>(fault)] += judgement.Of(fault).epochs > 0;
+      if (!IsBroken(judgement, fault)) continue;
+      const Day shortest = Shorten(day, [&](const Judgement& played) { return IsBroken(played, fault); });
+      std::cout << "day " << seed << " had " << Describe(judgement, fault) << ":\n  " << ToScript(shortest)
+                << std::endl;
     }
   }
+  const auto& [wrong, farOff, beyondRms, notFixed] = days;
   std::cout << Format(
       "Of %d days, %d had a wrong \"Fixed\", %d a position more than 10 m off with six satellites in view, and %d an "
-      "error beyond 4 times HRMS or VRMS. After three good minutes %.1f %% of %d epochs were rightly fixed (%.1f %% of "
-      "%d at 1 Hz).\n",
-      count, broken[0], broken[1], broken[2], all.Percent(), all.all, oncePerSecond.Percent(), oncePerSecond.all);
-  EXPECT_LE(broken[0], 1 + 0.2 * count);
-  EXPECT_LE(broken[1], 1 + 0.2 * count);
+      "error beyond 4 times HRMS or VRMS. After three good minutes %.1f %% of %d epochs were rightly fixed, and %.1f "
+      "%% "
+      "of %d from receivers at 1 Hz.\n",
+      count, wrong, farOff, beyondRms, all.Percent(), all.all, oncePerSecond.Percent(), oncePerSecond.all);
+  EXPECT_LE(wrong, 1 + 0.2 * count);
+  EXPECT_LE(farOff, 1 + 0.2 * count);
+  EXPECT_GE(oncePerSecond.Percent(), 90);
 }
 
 }  // namespace

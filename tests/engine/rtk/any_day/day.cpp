@@ -32,6 +32,7 @@ constexpr std::array kActions{
     ActionRow{Action::Blackout, "blackout", {0, 0}, {1, 120}},
     ActionRow{Action::Shade, "shade", {1, 8}, {1, 120}},
     ActionRow{Action::BaseShade, "base-shade", {1, 8}, {1, 60}},
+    ActionRow{Action::ReceiverRestart, "receiver-restart", {0, 0}, {5, 60}},
     ActionRow{Action::RadioGone, "radio-gone", {0, 0}, {5, 300}},
     ActionRow{Action::RadioLate, "radio-late", {1, 8}, {20, 120}},
     ActionRow{Action::RadioThin, "radio-thin", {0.2, 0.9}, {20, 120}},
@@ -39,11 +40,28 @@ constexpr std::array kActions{
     ActionRow{Action::BaseCarried, "base-carried", {1, 500}, {40, 300}},
     ActionRow{Action::BaseCorrected, "base-corrected", {0.3, 50}, {0, 0}},
     ActionRow{Action::OtherBase, "other-base", {20, 3000}, {0, 0}},
-    ActionRow{Action::ReceiverRestart, "receiver-restart", {0, 0}, {5, 60}},
-    ActionRow{Action::Unhealthy, "unhealthy", {0, 8}, {0, 0}},
+    ActionRow{Action::Unhealthy, "unhealthy", {1, 3}, {0, 0}},
+    ActionRow{Action::Manoeuvre, "manoeuvre", {0.1, 1}, {0, 0}},
+    ActionRow{Action::NewEphemeris, "new-ephemeris", {1, 8}, {0, 0}},
     ActionRow{Action::OnTheFly, "on-the-fly", {0, 0}, {5, 90}},
     ActionRow{Action::Static, "static", {0, 0}, {5, 90}},
     ActionRow{Action::KnownPoint, "known-point", {0, 0}, {5, 90}},
+};
+
+using Kind = std::span<const ActionRow>;
+
+constexpr Kind From(Action first, Action last) {
+  return Kind(kActions).subspan(static_cast<std::size_t>(first),
+                                static_cast<std::size_t>(last) - static_cast<std::size_t>(first) + 1);
+}
+
+/// People mostly move; the others are about as likely as each other, and within a kind all actions.
+constexpr std::array kKinds{
+    From(Action::Walk, Action::TiltPole),          From(Action::Walk, Action::TiltPole),
+    From(Action::Walk, Action::TiltPole),          From(Action::Walk, Action::TiltPole),
+    From(Action::Walk, Action::TiltPole),          From(Action::Blackout, Action::ReceiverRestart),
+    From(Action::RadioGone, Action::RadioThin),    From(Action::BaseRestart, Action::OtherBase),
+    From(Action::Unhealthy, Action::NewEphemeris), From(Action::OnTheFly, Action::KnownPoint),
 };
 
 struct SettingRow {
@@ -52,10 +70,11 @@ struct SettingRow {
 };
 
 constexpr std::array kSettings{
-    SettingRow{"hour", &Day::hour},         SettingRow{"rate", &Day::rate},         SettingRow{"period", &Day::period},
-    SettingRow{"delay", &Day::delay},       SettingRow{"position", &Day::position}, SettingRow{"late", &Day::late},
-    SettingRow{"distance", &Day::distance}, SettingRow{"rise", &Day::rise},         SettingRow{"code", &Day::code},
-    SettingRow{"phase", &Day::phase},
+    SettingRow{"hour", &Day::hour},   SettingRow{"rate", &Day::rate},         SettingRow{"distance", &Day::distance},
+    SettingRow{"rise", &Day::rise},   SettingRow{"code", &Day::code},         SettingRow{"phase", &Day::phase},
+    SettingRow{"pace", &Day::pace},   SettingRow{"rtcm", &Day::rtcm},         SettingRow{"period", &Day::period},
+    SettingRow{"delay", &Day::delay}, SettingRow{"position", &Day::position}, SettingRow{"antenna", &Day::antenna},
+    SettingRow{"last", &Day::last},
 };
 
 constexpr int kFirstEvent = 60;
@@ -71,6 +90,11 @@ double Draw(sky::SeededNoise& random, Range range) { return Rounded(random.Unifo
 template <typename Choices>
 auto Pick(sky::SeededNoise& random, const Choices& choices) {
   return choices[static_cast<std::size_t>(random.Uniform(0, static_cast<double>(std::size(choices))))];
+}
+
+bool CountsSatellites(Action action) {
+  return action == Action::Shade || action == Action::BaseShade || action == Action::Unhealthy ||
+         action == Action::NewEphemeris;
 }
 
 const ActionRow& RowOf(Action action) { return *std::ranges::find(kActions, action, &ActionRow::action); }
@@ -119,33 +143,38 @@ bool IsInitialisation(Action action) { return action >= Action::OnTheFly; }
 
 Day DrawDay(int seed) {
   sky::SeededNoise random{seed, 32};
+  const auto happens = [&](double probability) { return random.Uniform(0, 1) < probability; };
   Day day{.seed = seed};
   // The week ends at 12 h, and ephemerides change at each odd hour.
-  day.hour = Rounded(random.Uniform(0, 1) < 0.15 ? 11.8 : random.Uniform(0, 24));
-  day.rate = random.Uniform(0, 1) < 0.25 ? 5 : 1;
-  day.period = Pick(random, std::array{1, 1, 1, 1, 2, 5, 5, 10, 15, 30});
-  day.delay = Pick(random, std::array{0.0, 0.3, 0.5, 1.0, 1.5, 2.0, 4.0});
-  day.position = Pick(random, std::array{1, 1, 5, 10, 30});
-  day.late = random.Uniform(0, 1) < 0.5 ? 1 : 0;
+  day.hour = happens(0.15) ? 11.8 : Draw(random, {0, 24});
+  day.rate = happens(0.25) ? 5 : 1;
   day.distance = Rounded(std::exp(random.Uniform(std::log(10), std::log(10000))));
   day.rise = Draw(random, {-100, 100});
-  day.code = Draw(random, {0.3, 1.5});
-  day.phase = std::round(random.Uniform(1, 5)) / 1000;
+  day.code = Draw(random, {0.2, 0.9});
+  day.phase = std::round(random.Uniform(1, 4)) / 1000;
+  day.pace = Draw(random, {5, 15});
+  day.rtcm = happens(0.25) ? 2 : 3;
+  // An epoch of version 2.3 is complete when the next one begins, so such bases send often.
+  day.period =
+      day.rtcm == 2 ? Pick(random, std::array{1, 1, 2}) : Pick(random, std::array{1, 1, 1, 1, 2, 5, 5, 10, 15, 30});
+  day.delay = Pick(random, std::array{0.0, 0.3, 0.5, 1.0, 1.5, 2.0, 4.0});
+  day.position = Pick(random, std::array{1, 1, 5, 10, 30});
+  day.antenna = Pick(random, std::array{0, 0, 1, 5, 30});
+  day.last = happens(0.5) ? 1 : 0;
 
   constexpr int kEvents = 12;
   int next = kFirstEvent;
   int standsFrom = 0;  // After the last motion, and after an initialisation, for which people wait.
   while (std::ssize(day.events) < kEvents) {
-    const ActionRow& row = Pick(random, kActions);
+    const ActionRow& row = Pick(random, Pick(random, kKinds));
     Event event{next, row.action, Draw(random, row.size), static_cast<int>(Draw(random, row.seconds))};
-    if (row.action == Action::Shade || row.action == Action::BaseShade || row.action == Action::Unhealthy)
-      event.size = std::round(event.size);
+    if (CountsSatellites(row.action)) event.size = std::round(event.size);
     if (IsMotion(row.action) || IsInitialisation(row.action)) {
       event.at = std::max(event.at, standsFrom);
       standsFrom = event.End() + 1;
     }
     day.events.push_back(event);
-    next = event.at + static_cast<int>(random.Uniform(0, 1) < 0.3 ? random.Uniform(0, 15) : random.Uniform(15, 200));
+    next = event.at + static_cast<int>(happens(0.3) ? random.Uniform(0, 15) : random.Uniform(15, 250));
   }
   return day;
 }

@@ -24,6 +24,7 @@ enum class Action {
   Blackout,         ///< the rover loses all signals
   Shade,            ///< the rover loses this many satellites
   BaseShade,        ///< the base loses this many satellites
+  ReceiverRestart,  ///< the rover's receiver is off
   RadioGone,        ///< no corrections arrive
   RadioLate,        ///< they arrive later by seconds
   RadioThin,        ///< this share of them is lost
@@ -31,8 +32,9 @@ enum class Action {
   BaseCarried,      ///< the base is off, and comes back this many metres away
   BaseCorrected,    ///< until now the base had taken itself to be this many metres off
   OtherBase,        ///< from now on another station sends, this many metres from the first
-  ReceiverRestart,  ///< the rover's receiver is off
-  Unhealthy,        ///< a satellite becomes unhealthy; the size chooses it
+  Unhealthy,        ///< so many satellites say that they are
+  Manoeuvre,        ///< an unhealthy satellite leaves its orbit, at m/s
+  NewEphemeris,     ///< so many satellites
   OnTheFly,         ///< The ways to initialise RTK, given up after so many seconds without a fix.
   Static,
   KnownPoint,
@@ -51,14 +53,17 @@ struct Day {
   int seed = 1;            ///< of the noise, and of the directions in which people go
   double hour = 0;         ///< of the start, after a Saturday noon
   double rate = 1;         ///< rover epochs a second
+  double distance = 1000;  ///< metres between base and rover at the start
+  double rise = 0;         ///< metres from base to rover
+  double code = 0.3;       ///< metres of multipath on the codes at the zenith; twice as much near the horizon
+  double phase = 0.002;    ///< the same on the carriers
+  double pace = 5;         ///< of the multipath
+  double rtcm = 3;         ///< or 2, for version 2.3
   double period = 1;       ///< seconds between the base's epochs
   double delay = 0;        ///< seconds that corrections take
-  double position = 1;     ///< the base's position comes with each so-manieth epoch
-  double late = 0;         ///< 1: the position follows the observations
-  double distance = 1000;  ///< metres between base and rover at the start
-  double rise = 10;        ///< metres from base to rover
-  double code = 0.3;       ///< metres of multipath on the codes
-  double phase = 0.002;    ///< metres of multipath on the carriers
+  double position = 1;     ///< the base's position comes with every so-manieth epoch
+  double antenna = 0;      ///< its antenna's name too; 0 for never
+  double last = 0;         ///< 1: they follow the observations
   std::vector<Event> events;
 
   /// Seconds.

@@ -47,13 +47,13 @@ sky::Enu Displacement(const Event& event, sky::Enu direction, double seconds) {
 Field::Field(const Day& day) : day_(day) {
   sky.start = sky::kSaturdayNoon + std::chrono::seconds(std::lround(3600 * day.hour));
   sky.broadcastError = 0.7;
-  navigation = sky.Broadcast(sky.start, TimeAt(day.Length()));
   rover.seed = 10 * day.seed;
-  rover.noise = {0.2, 0.001, day.code, day.phase};
+  rover.noise = {0.2, 0.001, day.code, day.phase, day.pace};
   rover.positionError = {3, 3, 3};
   MoveRover();
   LoseSignals();
   PlaceBases();
+  ChangeEphemerides();
 }
 
 sky::Enu Field::Direction(const Event& event) const {
@@ -67,7 +67,8 @@ std::vector<int> Field::Chosen(const Event& event) const {
   std::vector<int> prns;
   for (const sky::Observation& observation : epoch.observations) prns.push_back(observation.prn);
   std::ranges::sort(prns, {}, [&](int prn) { return sky::SeededNoise{day_.seed, event.at, 2, prn}.Uniform(0, 1); });
-  prns.resize(std::min(prns.size(), static_cast<std::size_t>(event.size)));
+  const auto count = static_cast<std::size_t>(event.action == Action::Manoeuvre ? 1 : event.size);
+  prns.resize(std::min(prns.size(), count));
   return prns;
 }
 
@@ -110,9 +111,14 @@ void Field::PlaceBases() {
   const auto end = [&](int until) {
     sky::Station base{.track = sky::StandAt(horizon_.Offset(place)),
                       .seed = 10 * day_.seed + 1 + std::ssize(bases_),
-                      .noise = {0.2, 0.001, 0.3, 0.002}};
+                      .noise = {0.2, 0.001, 0.3, 0.002, day_.pace}};
     base.faults.outages = baseOutages_;
-    bases_.push_back({from, until, base, sky::BaseStationEncoder(horizon_.Offset(place), station)});
+    const Transmitter::Habits habits{.rtcm2 = day_.rtcm == 2,
+                                     .stationId = station,
+                                     .positionEvery = static_cast<int>(day_.position),
+                                     .antennaEvery = static_cast<int>(day_.antenna),
+                                     .positionLast = day_.last != 0};
+    bases_.push_back({from, until, base, Transmitter(habits)});
   };
   for (const Event& event : day_.events) {
     if (event.action != Action::BaseRestart && event.action != Action::BaseCarried && event.action != Action::OtherBase)
@@ -126,6 +132,46 @@ void Field::PlaceBases() {
     if (event.action == Action::OtherBase) ++station;
   }
   end(day_.Length() + 1);
+}
+
+void Field::ChangeEphemerides() {
+  sky::Navigation navigation = sky.Broadcast(sky.start, TimeAt(day_.Length()));
+  navigations_.emplace_back(0, navigation);
+  for (const Event& event : day_.events) {
+    const bool unhealthy = event.action == Action::Unhealthy || event.action == Action::Manoeuvre;
+    if (!unhealthy && event.action != Action::NewEphemeris) continue;
+    for (const int prn : Chosen(event)) {
+      if (event.action == Action::Manoeuvre)
+        sky.manoeuvres.push_back({prn, std::chrono::seconds(event.at), event.size});
+      for (sky::Ephemeris& ephemeris : navigation.ephemerides) {
+        if (ephemeris.prn != prn) continue;
+        constexpr int kAnotherIssue = 101;
+        ephemeris.iode = ephemeris.iodc = (ephemeris.iode + kAnotherIssue) % 256;
+        if (unhealthy) ephemeris.health = 63;
+      }
+    }
+    navigations_.emplace_back(event.at, navigation);
+  }
+}
+
+const sky::Navigation& Field::NavigationAt(double seconds) const {
+  const auto next = std::ranges::upper_bound(navigations_, seconds, {}, &std::pair<int, sky::Navigation>::first);
+  return std::prev(next)->second;
+}
+
+sky::Epoch Field::ObserveRover(double seconds) const {
+  sky::Epoch epoch = sky.Observe(rover, TimeAt(seconds));
+  // The receiver is not sure at once which half of the cycle it follows.
+  for (auto& [prn, signal, l2] : epoch.observations) {
+    for (const sky::Span& outage : rover.faults.outages) {
+      sky::SeededNoise random{day_.seed, prn, outage.until.count()};
+      const double since = seconds - sky::InSeconds(outage.until);
+      if (!outage.Concerns(prn) || since < 0 || since > random.Uniform(1, 8)) continue;
+      signal.halfCycleOpen = true;
+      if (random.Uniform(0, 1) < 0.5) signal.phase += 0.5;
+    }
+  }
+  return epoch;
 }
 
 sky::Ecef Field::ClaimError(double seconds) const {
@@ -148,36 +194,26 @@ const Event* Field::During(Action action, double seconds) const {
 }
 
 BaseMessage Field::Send(int second) {
-  constexpr std::size_t kPositionFrame = 25;
   const int period = static_cast<int>(day_.period);
-  if (second % period != 0) return {};
-  for (BaseSession& base : bases_) {
-    if (second < base.from || second >= base.until) continue;
-    const sky::Instant time = TimeAt(second);
-    // One that was just switched on has held no carrier yet.
-    if (second < base.from + period && base.from >= 0)
-      base.encoder.Encode({.time = time - std::chrono::seconds(period)}, navigation);
+  const auto base = std::ranges::find_if(
+      bases_, [&](const BaseSession& session) { return second >= session.from && second < session.until; });
+  if (second % period != 0 || base == bases_.end()) return {};
 
-    sky::Epoch epoch = sky.Observe(base.station, time);
-    for (sky::Observation& observation : epoch.observations) {
-      for (const sky::Span& outage : baseOutages_) {
-        const double until = sky::InSeconds(outage.until);
-        observation.l1.lossOfLock |= outage.Concerns(observation.prn) && until <= second && until > second - period;
-      }
-    }
-    base.encoder.ClaimPosition(base.station.track(0) + ClaimError(second));
-    const Bytes sent = base.encoder.Encode(epoch, navigation);
-    if (sent.empty()) return {};
-    const auto observations = sent.begin() + kPositionFrame;
-    const int number = second / period;
-    const bool withPosition = number % static_cast<int>(day_.position) == 0 || second < base.from + period;
-    const Bytes position(sent.begin(), withPosition ? observations : sent.begin());
-    Bytes all(day_.late != 0 ? Bytes() : position);
-    all.insert(all.end(), observations, sent.end());
-    if (day_.late != 0) all.insert(all.end(), position.begin(), position.end());
-    return {all, withPosition ? std::optional(ClaimError(second)) : std::nullopt};
+  sky::Epoch epoch = sky.Observe(base->station, TimeAt(second));
+  if (base->from >= 0 && second < base->from + period) {
+    base->transmitter.Start(TimeAt(second - period));
+    for (sky::Observation& observation : epoch.observations) observation.l1.lossOfLock = true;
   }
-  return {};
+  for (sky::Observation& observation : epoch.observations) {
+    // Losses between two of its epochs count too.
+    for (const sky::Span& outage : baseOutages_) {
+      const double until = sky::InSeconds(outage.until);
+      observation.l1.lossOfLock |= outage.Concerns(observation.prn) && until <= second && until > second - period;
+    }
+  }
+  const sky::Ecef error = ClaimError(second);
+  Bytes bytes = base->transmitter.Send(epoch, NavigationAt(second), base->station.track(0) + error);
+  return {std::move(bytes), base->transmitter.SentPosition() ? std::optional(error) : std::nullopt};
 }
 
 }  // namespace plotvista::test

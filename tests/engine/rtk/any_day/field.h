@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "tests/engine/rtk/any_day/day.h"
-#include "tools/sky/rtcm3.h"
+#include "tests/engine/rtk/any_day/transmitter.h"
 #include "tools/sky/simulated_sky.h"
 
 // What a day's script makes of the rover and its base stations. Times are seconds after the day's start.
@@ -16,7 +16,7 @@ struct BaseSession {
   int from = 0;
   int until = 0;
   sky::Station station;
-  sky::BaseStationEncoder encoder;
+  Transmitter transmitter;
 };
 
 struct BaseMessage {
@@ -39,20 +39,25 @@ class Field {
   /// What the base that is on sends at a whole second; no bytes between its epochs.
   BaseMessage Send(int second);
 
+  /// What the satellites broadcast.
+  const sky::Navigation& NavigationAt(double seconds) const;
+  sky::Epoch ObserveRover(double seconds) const;
+
   sky::SimulatedSky sky;
   sky::Station rover;
-  sky::Navigation navigation;
 
  private:
   void MoveRover();
   void LoseSignals();
   void PlaceBases();
+  void ChangeEphemerides();
   /// The satellites that an event takes.
   std::vector<int> Chosen(const Event& event) const;
   sky::Enu Direction(const Event& event) const;
 
   const Day& day_;
   const sky::Horizon horizon_{sky::PlaceAt(48, 11, 500)};
+  std::vector<std::pair<int, sky::Navigation>> navigations_;  // each from a second on
   std::vector<BaseSession> bases_;
   std::vector<sky::Span> baseOutages_;
 };

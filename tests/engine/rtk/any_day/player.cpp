@@ -137,7 +137,7 @@ class Judge {
     satellites_ = satellites;
     if (corrections) lastCorrections_ = seconds;
     const auto disturbs = [&](const Event& event) {
-      return !IsMotion(event.action) && seconds >= event.at && seconds <= event.End() + day_.delay;
+      return Disturbs(event.action) && seconds >= event.at && seconds <= event.End() + day_.delay;
     };
     constexpr double kLongestGap = 5;
     const bool good = satellites >= 7 && seconds - lastCorrections_ < kLongestGap + 0.01 &&
@@ -173,7 +173,7 @@ class Judge {
     if (seconds - goodSince_ >= kGoodSeconds) {
       ++judgement_.goodEpochs;
       judgement_.rightlyFixed += fixed && !wrong;
-      if (!fixed) Note(Fault::NotFixed, seconds, std::hypot(horizontal, vertical));
+      if (!fixed || wrong) Note(Fault::NotFixed, seconds, std::hypot(horizontal, vertical));
     }
     if (trace_) {
       std::cout << Format("%7.1f %d  E %8.3f N %8.3f U %8.3f  rms %7.3f %7.3f  age %4.1f  sat %d/%d good %4.0f%s\n",
@@ -186,6 +186,12 @@ class Judge {
   const Judgement& Result() const { return judgement_; }
 
  private:
+  /// RTK has to start again, or cannot go on.
+  static bool Disturbs(Action action) {
+    return !IsMotion(action) && action != Action::Shade && action != Action::Unhealthy && action != Action::Manoeuvre &&
+           action != Action::NewEphemeris;
+  }
+
   void Note(Fault fault, double seconds, double metres) {
     FaultRecord& record = judgement_.faults[static_cast<std::size_t>(fault)];
     if (record.epochs++ == 0) record.first = seconds;
@@ -219,7 +225,6 @@ Judgement Play(const Day& day, bool trace) {
   });
   engine.Start();
 
-  const auto isHigh = [](const McaMessage& message) { return message.header.elevation >= 10; };
   const int rate = static_cast<int>(day.rate);
   for (int number = 0; number < day.Length() * rate; ++number) {
     const double seconds = static_cast<double>(number) / rate;
@@ -231,12 +236,12 @@ Judgement Play(const Day& day, bool trace) {
       engine.RunUntilIdle();
       continue;
     }
-    const sky::Epoch epoch = field.sky.Observe(field.rover, field.TimeAt(seconds));
-    sky::EpochMessages messages = receiver.Compose(epoch, field.navigation);
+    const sky::Epoch epoch = field.ObserveRover(seconds);
+    sky::EpochMessages messages = receiver.Compose(epoch, field.NavigationAt(seconds));
     messages.zda.reset();
     messages.pos.reset();
     initialisation.Act(seconds);
-    judge.Expect(seconds, static_cast<int>(std::ranges::count_if(messages.mca, isHigh)), !corrections.empty());
+    judge.Expect(seconds, static_cast<int>(messages.mca.size()), !corrections.empty());
     solve::Feed(engine, messages.Encode(), corrections);
     initialisation.Finish();
   }

@@ -2,14 +2,15 @@
 
 namespace plotvista::test {
 
-Day Shorten(Day day, Fault fault) {
+Day Shorten(Day day, const std::function<bool(const Judgement&)>& isBroken) {
   const auto accept = [&](const Day& simpler) {
-    const bool broken = Play(simpler).Of(fault).epochs > 0;
+    const bool broken = isBroken(Play(simpler));
     if (broken) day = simpler;
     return broken;
   };
-  bool shorter = true;
-  while (shorter) {
+
+  // From the last event on, as that makes the day shorter too. Again, as one may have mattered for another only.
+  for (bool shorter = true; shorter;) {
     shorter = false;
     for (int i = static_cast<int>(day.events.size()) - 1; i >= 0; --i) {
       Day simpler = day;
