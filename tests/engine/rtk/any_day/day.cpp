@@ -40,7 +40,7 @@ constexpr std::array kActions{
     ActionRow{Action::BaseCarried, "base-carried", {1, 500}, {40, 300}},
     ActionRow{Action::BaseCorrected, "base-corrected", {0.3, 50}, {0, 0}},
     ActionRow{Action::OtherBase, "other-base", {20, 3000}, {0, 0}},
-    ActionRow{Action::Unhealthy, "unhealthy", {1, 3}, {0, 0}},
+    ActionRow{Action::Unhealthy, "unhealthy", {1, 2}, {0, 0}},
     ActionRow{Action::Manoeuvre, "manoeuvre", {0.1, 1}, {0, 0}},
     ActionRow{Action::NewEphemeris, "new-ephemeris", {1, 8}, {0, 0}},
     ActionRow{Action::OnTheFly, "on-the-fly", {0, 0}, {5, 90}},

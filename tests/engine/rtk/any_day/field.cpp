@@ -174,6 +174,13 @@ sky::Epoch Field::ObserveRover(double seconds) const {
   return epoch;
 }
 
+int Field::CountUsable(const sky::Epoch& epoch) const {
+  const sky::Navigation& navigation = NavigationAt(SecondsAt(epoch.time));
+  return static_cast<int>(std::ranges::count_if(epoch.observations, [&](const sky::Observation& observation) {
+    return navigation.Find(observation.prn, epoch.time)->health == 0;
+  }));
+}
+
 sky::Ecef Field::ClaimError(double seconds) const {
   for (const Event& event : day_.events) {
     if (event.at <= seconds) continue;

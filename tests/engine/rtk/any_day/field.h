@@ -42,6 +42,8 @@ class Field {
   /// What the satellites broadcast.
   const sky::Navigation& NavigationAt(double seconds) const;
   sky::Epoch ObserveRover(double seconds) const;
+  /// The satellites of a rover epoch that are healthy.
+  int CountUsable(const sky::Epoch& epoch) const;
 
   sky::SimulatedSky sky;
   sky::Station rover;

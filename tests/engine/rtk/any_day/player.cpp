@@ -241,7 +241,7 @@ Judgement Play(const Day& day, bool trace) {
     messages.zda.reset();
     messages.pos.reset();
     initialisation.Act(seconds);
-    judge.Expect(seconds, static_cast<int>(messages.mca.size()), !corrections.empty());
+    judge.Expect(seconds, field.CountUsable(epoch), !corrections.empty());
     solve::Feed(engine, messages.Encode(), corrections);
     initialisation.Finish();
   }
