@@ -126,7 +126,7 @@ TEST(SimulatedSky, SatellitesAreEnoughEverywhereAndOrbitsRunOn) {
 
 TEST(SimulatedSky, QuickOrbitsAreThoseOfTheEphemerides) {
   for (int prn = 1; prn <= kSimulatedSatelliteCount; ++prn) {
-    for (const Millis after : {0ms, 1ms, 4200ms, 150s, 299999ms}) {
+    for (const Millis after : {0ms, 1ms, 4200ms, 150000ms, 299999ms}) {
       const Instant time = kEphemerisChange + after;
       const SatelliteState exact = ComputeSatellite(NominalEphemeris(prn, time), time, -0.08);
       const SatelliteState quick = OrbitArc::At(prn, time).Satellite(time, -0.08);
