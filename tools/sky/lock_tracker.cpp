@@ -6,7 +6,8 @@ namespace plotvista::sky {
 
 void LockTracker::Update(const Epoch& epoch) {
   constexpr Millis kLongLock = std::chrono::hours(1);
-  const bool interrupted = lastInterval_ && epoch.time - *lastTime_ > *lastInterval_ * 5 / 2;
+  constexpr Millis kShortGap = std::chrono::seconds(15);
+  const bool interrupted = lastInterval_ && epoch.time - *lastTime_ > std::max(kShortGap, *lastInterval_ * 5 / 2);
   const auto before = std::exchange(arcStarts_, {});
   for (const auto& [prn, signal, l2] : epoch.observations) {
     if (signal.phase == 0) continue;

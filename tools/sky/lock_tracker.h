@@ -10,8 +10,9 @@ namespace plotvista::sky {
 
 /// Follows how long each satellite's carrier has been held, which receivers report but RINEX leaves out.
 /// An arc ends at a loss-of-lock flag and at an epoch without the phase; one that is there in the first epoch counts as
-/// long locked. A single missing epoch was only lost on its way into the file. A longer gap ends every arc, flagged or
-/// not: slips of a few cycles on all satellites at once can pass the engine's tests and give a wrong fix.
+/// long locked. One missing epoch, or 15 s of them, were only lost on their way into the file. A longer gap ends every
+/// arc, flagged or not: slips of a few cycles on all satellites at once can pass the engine's tests and give a wrong
+/// fix.
 class LockTracker {
  public:
   /// Takes every epoch, in order.

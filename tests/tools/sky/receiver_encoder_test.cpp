@@ -49,15 +49,15 @@ TEST(ReceiverEncoder, AnEpochHasTheReceiversUnits) {
   }
 }
 
-TEST(ReceiverEncoder, LockRestartsAtFlagsAndGapsButNotInTheFirstEpochOrAfterOneMissing) {
-  Recording recording = SimulatedSky().Record({StandAt(kPlace)}, 15);
+TEST(ReceiverEncoder, LockRestartsAtFlagsAndLongGapsButNotInTheFirstEpochOrAfterAShortGap) {
+  Recording recording = SimulatedSky().Record({StandAt(kPlace)}, 29);
   const auto signal = [&](int second) -> Signal& { return recording.epochs[second].observations[0].l1; };
   signal(0).lossOfLock = signal(2).lossOfLock = true;
   signal(4).phase = 0;
   signal(9).code = 0;
-  signal(14).halfCycleOpen = true;
-  recording.epochs.erase(recording.epochs.begin() + 11, recording.epochs.begin() + 13);
-  recording.epochs.erase(recording.epochs.begin() + 7);
+  signal(28).halfCycleOpen = true;
+  recording.epochs.erase(recording.epochs.begin() + 11, recording.epochs.begin() + 27);
+  recording.epochs.erase(recording.epochs.begin() + 7, recording.epochs.begin() + 9);
 
   const std::map<int, std::string> marks = {{0, " "}, {0x80, "! "}, {0x04, "? "}};
   std::string history;
@@ -65,7 +65,7 @@ TEST(ReceiverEncoder, LockRestartsAtFlagsAndGapsButNotInTheFirstEpochOrAfterOneM
     const SignalMeasurement& sent = messages.mca[0].signal;
     history += std::to_string(sent.smoothing.count) + marks.at(sent.warning.ToBits());
   }
-  EXPECT_EQ(history, "255 255 0! 1 0 0! 1 3 4 5 0! 1? ");
+  EXPECT_EQ(history, "255 255 0! 1 0 0! 1 4 5 0! 1? ");
 }
 
 TEST(ReceiverEncoder, EphemeridesGoOutWhenTheyChangeAndOnceAMinute) {

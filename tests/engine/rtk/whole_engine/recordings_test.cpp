@@ -71,6 +71,22 @@ TEST(RtkOnRecordings, FixesRightlyWhereverItStartsButNotBeforeTheSearchesHaveAgr
   }
 }
 
+TEST(RtkOnRecordings, TheFixOutlastsEpochsThatAreMissingFromTheFile) {
+  REQUIRE_FIELD_DATA();
+  constexpr int kFirstGap = 60;
+  for (const int lost : {2, 5, 14}) {
+    SCOPED_TRACE(lost);
+    const Score score = RecordedTrial("static-1m", [&](sky::Recording& rover) {
+                          for (int gap = 240; gap >= kFirstGap; gap -= 30) {
+                            const auto first = rover.epochs.begin() + gap;
+                            rover.epochs.erase(first, first + lost);
+                          }
+                        }).Run();
+    EXPECT_TRUE(score.FixedThroughout(kFirstGap - 1, 301 - 7 * lost));
+    EXPECT_LT(score.Of(true).largestError, 0.015);
+  }
+}
+
 TEST(RtkOnRecordings, AnUnflaggedSlipOfOneCycleCostsOnlyItsSatelliteAndOnlyForSixEpochs) {
   REQUIRE_FIELD_DATA();
   constexpr int kSlip = 100;
