@@ -69,7 +69,10 @@ void StationTracker::ForgetAfterSilence(GpsTime now) {
 bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime time) {
   constexpr int kLongestDoubt = 10;  // seconds
   // One station measures once at a time.
-  if (lastReceived_ && lastReceived_->time == received.time && ShowsMove(*lastReceived_, received)) lastDoubt_ = time;
+  if (lastReceived_ && lastReceived_->time == received.time && ShowsMove(*lastReceived_, received)) {
+    lastDoubt_ = time;
+    severalSend_ = true;
+  }
   lastReceived_ = received;
   if (!lastDoubt_) return true;
   if (std::abs(time - *lastDoubt_) > kLongestDoubt) {
@@ -85,6 +88,7 @@ bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time) {
   lastReduced_ = epoch;
   if (moved) {
     lastDoubt_ = time;
+    severalSend_ = false;
   } else {
     antennaIsNew_ = false;
   }
@@ -102,6 +106,8 @@ void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point
   if (!IsNearEarth(coordinate.position)) return ForgetCoordinate();
   const bool sameId = coordinate_ && coordinate_->stationId == coordinate.stationId;
   coordinate.replacesNamesake = sameId && Distance(coordinate_->position, coordinate.position) > kLongestBaseCorrection;
+  // A station that was carried elsewhere may say so only after its first observations from there.
+  if (coordinate.replacesNamesake && !severalSend_) lastDoubt_.reset();
   const bool toldByNamesake = coordinate.replacesNamesake && !antennaIsNew_;
   if (std::exchange(antennaOwner_, coordinate.stationId) != coordinate.stationId || toldByNamesake) antenna_.Clear();
 

@@ -61,6 +61,7 @@ class StationTracker {
   std::optional<BaseCoordinate> coordinate_;
   std::optional<BaseEpoch> lastReceived_;
   std::optional<GpsTime> lastDoubt_;
+  bool severalSend_ = false;               ///< The reason for the doubt; else the antenna was carried.
   std::optional<BaseEpoch> lastReduced_;   ///< None since the coordinate was last forgotten.
   std::optional<Vector3> referencePoint_;  ///< Of the antenna, if the coordinate was worked out from it.
   AntennaCalibration antenna_;

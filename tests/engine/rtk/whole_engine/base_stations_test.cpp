@@ -20,6 +20,21 @@ class BaseStations : public SimulatedSite {
     trial.options.fast = true;
     return trial;
   }
+
+  /// Another station, this far north of the usual base, sends from `from` on. `compose` makes each second's bytes of
+  /// its position and its observations.
+  void SendFromElsewhere(
+      Trial& trial, int from, double metres, sky::BaseStationEncoder encoder,
+      const std::function<Bytes(int second, const Bytes& position, const Bytes& observations)>& compose) const {
+    sky::Station station = base_;
+    station.track = sky::StandAt(horizon_.Offset({0, metres, 0}));
+    for (int second = from; second < std::ssize(trial.input); ++second) {
+      const sky::Instant time = sky_.start + std::chrono::seconds(second);
+      const Bytes sent = encoder.Encode(sky_.Observe(station, time), sky_.Broadcast(time));
+      const auto observations = sent.begin() + kPositionFrame;
+      trial.input[second].base = compose(second, {sent.begin(), observations}, {observations, sent.end()});
+    }
+  }
 };
 
 /// Announces in the GPS message that another follows, which then says that it is the last.
@@ -86,27 +101,35 @@ TEST_F(BaseStations, AnAntennaIsKnownFromTheStartThoughItIsToldAheadOfThePositio
     SCOPED_TRACE(testing::Message() << stationId << ", " << metresAway << " m away after " << silence << " s");
     const int restart = kStop + silence, end = restart + kAntennaPeriod;
     Trial trial = StandBesideIt(end);
-    const auto send = [&](int from, int until, int id, double metres) {
-      sky::Station station = base_;
-      station.track = sky::StandAt(horizon_.Offset({metres, 0, 0}));
-      sky::BaseStationEncoder encoder(horizon_.Offset({metres, 0, -kPhaseCentre}), id);
-      for (int second = from; second < until; ++second) {
-        const sky::Instant time = sky_.start + std::chrono::seconds(second);
-        const Bytes all = encoder.Encode(sky_.Observe(station, time), sky_.Broadcast(time));
-        const bool withPosition = second % kPositionPeriod == 5;
-        Bytes& sent = trial.input[second].base;
-        sent.assign(all.begin() + (withPosition ? 0 : kPositionFrame), all.end());
-        if (second % kAntennaPeriod == 0)
-          sent = Join({Rtcm3FrameOf(engine::Rtcm3Antenna{1008, id, "TRM29659.00"}), sent});
-      }
+    const auto sendFrom = [&](int start, int id, double metres) {
+      const sky::BaseStationEncoder encoder(horizon_.Offset({0, metres, -kPhaseCentre}), id);
+      SendFromElsewhere(trial, start, metres, encoder,
+                        [&](int second, const Bytes& position, const Bytes& observations) {
+                          const Bytes antenna = Rtcm3FrameOf(engine::Rtcm3Antenna{1008, id, "TRM29659.00"});
+                          return Join({second % kAntennaPeriod == 0 ? antenna : Bytes(),
+                                       second % kPositionPeriod == 5 ? position : Bytes(), observations});
+                        });
     };
-    for (auto& epoch : trial.input) epoch.base.clear();
-    send(0, kStop, sky::BaseStationEncoder::kDefaultStationId, 0);
-    send(restart, end, stationId, metresAway);
+    sendFrom(0, 17, 0);
+    for (int second = kStop; second < restart; ++second) trial.input[second].base.clear();
+    sendFrom(restart, stationId, metresAway);
     const Score score = trial.Run();
     EXPECT_TRUE(score.FixedThroughout(end - 5, end));
     for (const auto& [second, epoch] : score.epochs) EXPECT_TRUE(!epoch.fixed || epoch.vertical < 0.05) << second;
   }
+}
+
+TEST_F(BaseStations, OneThatWasCarriedMayTellItsPositionAfterItsObservations) {
+  constexpr int kRestart = 180, kEnd = 240;
+  Trial trial = StandBesideIt(kEnd);
+  for (int second = 120; second < kRestart; ++second) trial.input[second].base.clear();
+  SendFromElsewhere(trial, kRestart, 400, sky::BaseStationEncoder(horizon_.Offset({0, 400, 0})),
+                    [](int second, const Bytes& position, const Bytes& observations) {
+                      return Join({observations, second == kRestart ? position : Bytes()});
+                    });
+  const Score score = trial.Run();
+  EXPECT_TRUE(score.FixedThroughout(kEnd - 5, kEnd));
+  EXPECT_EQ(score.WrongFixes(), 0);
 }
 
 /// As our own units send: the position follows the observations of every 15th second.
