@@ -114,9 +114,22 @@ void Kfp::ModelSatellites(const RoverRawEpoch& epoch, const KfpSvTable& previous
 void Kfp::KfpSelectCorrections() {
   if (settings_.useDgps) {
     const std::optional<DgpsSelection> selection = source_.Dgps().GetDgpsCorrections(table_.time);
-    if (selection && KfpDgps(table_, *selection, source_.Ephemerides(), atmosphere_, log_)) return;
+    if (selection && KfpDgps(table_, *selection, source_.Ephemerides(), atmosphere_, log_)) {
+      return FollowReference(*selection);
+    }
   }
   if (settings_.useSbas) KfpSbas(table_, source_, settings_.useSbasFastAndLong, log_);
+}
+
+/// A position that was averaged for minutes would follow the base's coordinates as slowly.
+void Kfp::FollowReference(const DgpsSelection& selection) {
+  constexpr double kBetweenStations = 10;  // m
+  const auto position = std::exchange(referencePosition_, selection.basePosition);
+  if (std::exchange(referenceStation_, selection.stationId) != selection.stationId) {
+    core_.Loosen(kBetweenStations);
+  } else if (position && selection.basePosition) {
+    core_.Loosen(Distance(*position, *selection.basePosition));
+  }
 }
 
 void Kfp::AddMeasurements() {

@@ -55,6 +55,7 @@ class Kfp {
   void InitFromEpoch(const RoverRawEpoch& epoch);
   void ModelSatellites(const RoverRawEpoch& epoch, const KfpSvTable& previous);
   void KfpSelectCorrections();
+  void FollowReference(const DgpsSelection& selection);
   void AddMeasurements();
   KfpSolution FillSolution(WeekMs time) const;
   CorrectionType CorrectionTypeOf(const KfpMeasurementSet& codes) const;
@@ -75,7 +76,9 @@ class Kfp {
   KfpCore core_;
   KfpCarrierTracks tracks_;
   KfpSvTable table_;
-  GpsTime lastMeasured_;  ///< The last epoch with satellites enough for a position.
+  std::optional<int> referenceStation_;       ///< Of the last DGPS corrections used,
+  std::optional<Vector3> referencePosition_;  ///< and where it took itself to be.
+  GpsTime lastMeasured_;                      ///< The last epoch with satellites enough for a position.
   RoverRawEpoch taken_;
 };
 

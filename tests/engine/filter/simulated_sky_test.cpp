@@ -188,6 +188,22 @@ TEST_F(SimulatedDgps, FromRtcm3ObservationsUnlessSwitchedOff) {
   EXPECT_GT(ErrorOf(last), 3);
 }
 
+TEST_F(SimulatedDgps, FollowsTheBaseAtOnceWhenItsPositionIsCorrectedOrAnotherOneSends) {
+  constexpr auto kChange = 100s;
+  const sky::Ecef right = base_.track(0);
+  const sky::Ecef wrong = sky::Horizon(right).Offset({15, 9, 4});
+  for (const int station : {17, 18}) {
+    sky::BaseStationEncoder first(wrong), second(right, station);
+    const auto stream = [&](sky::Instant time) {
+      return (time < sky_.start + kChange ? first : second).Encode(sky_.Observe(base_, time), sky_.Broadcast(time));
+    };
+    for (const FilterEpoch& epoch : RunFilter(sky_.Record(rover_, 120), {.corrections = stream})) {
+      if (epoch.instant <= sky_.start + kChange + 1s) continue;
+      EXPECT_LT(ErrorOf(epoch), 0.5) << epoch.time.seconds;
+    }
+  }
+}
+
 TEST_F(SimulatedDgps, FromTypes18And19AcrossTheEndOfTheWeek) {
   sky_.start = sky::kWeekEnd - 40s;
   ExpectCorrected([&](sky::Instant time) { return Measurements(time); });

@@ -71,8 +71,8 @@ std::optional<DgpsSelection> DgpsCorrections::GetDgpsCorrections(GpsTime time) c
 }
 
 DgpsSelection DgpsCorrections::SelectionOf(const DgpsCorrectionSet& set, GpsTime time) const {
-  DgpsSelection selection{.stationId = set.stationId, .age = AgeOf(set, time)};
-  if (referenceId_ == set.stationId) selection.basePosition = referencePosition_;
+  DgpsSelection selection{.stationId = set.stationId, .age = AgeOf(set, time), .basePosition = set.basePosition};
+  if (!selection.basePosition && referenceId_ == set.stationId) selection.basePosition = referencePosition_;
   Append(selection, set);
   return selection;
 }

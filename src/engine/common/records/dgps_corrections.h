@@ -23,6 +23,7 @@ struct DgpsCorrectionSet {
 
   GpsTime time;
   int stationId = 0;
+  std::optional<Vector3> basePosition;  ///< That they were made with; else the reference's serves.
   BoundedVector<DgpsCorrection, kMaxSatellites> corrections;
 };
 

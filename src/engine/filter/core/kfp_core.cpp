@@ -45,6 +45,10 @@ void KfpCore::Init(const Vector3& position, const KfpDynamics& dynamics) {
                                             Square(kInitialClockDriftSigma));
 }
 
+void KfpCore::Loosen(double sigma) {
+  if (state_) Add(state_->position.covariance, WithClock(Matrix3::Identity() * Square(sigma), 0));
+}
+
 void KfpCore::BeginEpoch() {
   carriers_.clear();
   codes_.clear();

@@ -39,6 +39,8 @@ class KfpCore {
 
   void Init(const Vector3& position, const KfpDynamics& dynamics);
   void ResetFilter() { state_.reset(); }
+  /// The position may be off by this many metres more. It keeps its motion.
+  void Loosen(double sigma);
 
   void BeginEpoch();
   /// Carries the position forward to `time`. The first epoch after `Init` only sets the time.

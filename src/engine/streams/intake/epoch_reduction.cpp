@@ -67,7 +67,7 @@ double EpochReduction::ExpectedRange(const SatelliteState& state) const {
 }
 
 DgpsCorrectionSet buildType1aRecord(const BaseEpoch& epoch, GpsTime time, int stationId) {
-  DgpsCorrectionSet set{.time = time, .stationId = stationId};
+  DgpsCorrectionSet set{.time = time, .stationId = stationId, .basePosition = epoch.stationPosition};
   const SvSet withCode = epoch.sets.code.l1 & kGpsSatellites;
   for (const SvIndex sv : withCode) {
     const BaseSatellite& satellite = epoch.satellites[sv];
