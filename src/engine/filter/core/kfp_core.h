@@ -84,6 +84,7 @@ class KfpCore {
     std::uint32_t State::*rejectedMs;
     KfpStatus singular;
     KfpStatus rejectedTooLong;
+    double clockDoubt = 1;  ///< How far off the clock may be, over the spread of the measurements about it.
   };
 
   KfpStatus Fail(KfpStatus reason);

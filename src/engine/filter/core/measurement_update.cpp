@@ -162,4 +162,12 @@ std::optional<KfpVector> GuardedUpdate(KfpMeasurementSet& set, KfpMatrix& covari
   return correction;
 }
 
+bool ReduceCovariance(KfpMeasurementSet& set, KfpMatrix& covariance) {
+  if (set.empty()) return true;
+  KfpGuard guard(set, covariance);
+  if (!guard.WeighInnovations()) return false;
+  guard.Reduce(covariance);
+  return true;
+}
+
 }  // namespace plotvista::engine

@@ -41,5 +41,7 @@ double ChiSquareThreshold(int degreesOfFreedom);
 /// set, up to three of them, and after that all do. Returns the correction to add to the state, which is already taken
 /// out of the innovations; nothing when the innovations' covariance is singular. The set is not empty.
 std::optional<KfpVector> GuardedUpdate(KfpMeasurementSet& set, KfpMatrix& covariance, EngineLog log);
+/// The update of `covariance` alone, by what has passed that test. False as above.
+bool ReduceCovariance(KfpMeasurementSet& set, KfpMatrix& covariance);
 
 }  // namespace plotvista::engine

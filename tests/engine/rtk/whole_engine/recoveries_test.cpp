@@ -121,6 +121,27 @@ TEST_F(RtkRecovery, TheFixOutlastsMultipathOnTheCodesOfAWalkingRover) {
   }
 }
 
+TEST_F(RtkRecovery, AFixCarriedForwardFollowsThePoleUpAndDown) {
+  constexpr int kRaise = 300;
+  constexpr int kSeconds = 360;
+  for (const double metres : {1.0, -1.0}) {
+    SCOPED_TRACE(metres);
+    rover_.track = [&, metres](double time) {
+      return horizon_.Offset({600, 800, 5 + metres * std::clamp((time - kRaise) / 10, 0.0, 1.0)});
+    };
+    Trial trial = Walk(kSeconds);
+    trial.options.fast = true;
+    for (int second = 0; second < kSeconds; ++second) {
+      if (second % 10 != 0) trial.input[second].base.clear();
+    }
+    Score score = trial.Run();
+    EXPECT_LT(score.FirstFix().value_or(kRaise), kRaise);
+    score.epochs.erase(score.epochs.begin(), score.epochs.lower_bound(kRaise));
+    EXPECT_GE(score.Of(true).epochs, 50);
+    EXPECT_LT(score.Of(true).largestError, 0.06);
+  }
+}
+
 TEST_F(RtkRecovery, AClimbOf120MetresAndBackAcrossTheEndOfTheWeekWhileSatellitesRiseAndSet) {
   constexpr int kSeconds = 1300;
   sky_.start = sky::kWeekEnd - 600s;
