@@ -1,6 +1,7 @@
 #include "engine/host/rtk_loop/engine_main.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/host/rtk_loop/rtk_report.h"
 #include "engine/rtk/epoch/process_epoch.h"
@@ -55,6 +56,9 @@ bool EngineMain::Step() {
 
 void EngineMain::UpdateSettings() {
   if (shared_.PullFromShared(working_, pair_.rover.time)) context_.ApplySettings(working_);
+  const std::optional<DynamicsModel> model = ToDynamicsModel(working_.main.kinematicsModel);
+  // Whoever has left the point must not be taken back to it by a later restart.
+  if (model && !IsStationary(*model) && std::exchange(onKnownPoint_, false)) context_.baseline.disalbeKnownBaseLine();
   if (const auto ionoUtc = source_.GetIonoUtc()) context_.klobuchar.Update(ionoUtc->klobuchar);
   context_.rtkFilter.glonassChannels = processor_.Channels();
 }
@@ -79,13 +83,17 @@ void EngineMain::RunRequestedReset() {
   ResetRtk(context_, reset->type);
   if (const std::optional<KnownPoint>& point = reset->knownPoint) {
     context_.baseline.setKnownBaseLine({LlhToEcef({point->latitude, point->longitude, point->height}), point->sigma});
+    onKnownPoint_ = true;
   } else if (reset->clearKnownPoint) {
     context_.baseline.disalbeKnownBaseLine();
   }
 }
 
 void EngineMain::TakeKnownBaseline() {
-  if (const auto known = processor_.TakeKnownBaseline()) context_.baseline.setKnownBaseLine(*known);
+  const std::optional<KnownBaseline> configured = processor_.TakeKnownBaseline();
+  if (!configured) return;
+  context_.baseline.setKnownBaseLine(*configured);
+  onKnownPoint_ = false;
 }
 
 void EngineMain::TakeBaseCoordinates() {

@@ -56,6 +56,7 @@ class EngineMain {
   RtkEpoch pair_;
   RtkEpochQueue delayed_;
   std::optional<int> lastBaseId_;
+  bool onKnownPoint_ = false;  ///< The core's known baseline is a surveyed point that the application gave.
 };
 
 }  // namespace plotvista::engine
