@@ -69,7 +69,9 @@ void Kfp::KfpEpoch(const RoverRawEpoch& epoch) {
   EndLongGuess(epoch);
   if (!core_.HasPosition()) InitFromEpoch(epoch);
   core_.BeginEpoch();
-  if (core_.Project(ToWeekMs(epoch.time.seconds), dynamics_[model_]) == KfpStatus::Done) {
+  // A rover that has just been declared at rest may have moved within this interval.
+  const int model = std::max(model_, std::exchange(lastModel_, model_));
+  if (core_.Project(ToWeekMs(epoch.time.seconds), dynamics_[model]) == KfpStatus::Done) {
     LogInitState();
     ModelSatellites(epoch, previous);
     KfpSelectCorrections();

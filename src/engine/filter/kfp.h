@@ -70,6 +70,7 @@ class Kfp {
   KfpMasks masks_;
   KfpDynamicsTable dynamics_;
   int model_ = static_cast<int>(DynamicsModel::Unlimited);
+  int lastModel_ = 0;  ///< At the previous epoch.
   AtmosphereModels atmosphere_;
   int klobucharChangesSeen_ = 0;
 

@@ -40,6 +40,14 @@ TEST_F(SharedSettings, ChangesArePulledOnceAtAnyTimeOfWeek) {
   EXPECT_EQ(working.main.fixingReliability, 0);
 }
 
+TEST_F(SharedSettings, TheDynamicsModelChangesAtItsMark) {
+  shared.SetRoverTime(100);
+  shared.SetDynamic(0);
+  EXPECT_FALSE(shared.PullFromShared(working, 99000));
+  EXPECT_TRUE(shared.PullFromShared(working, 100000));
+  EXPECT_EQ(working.main.kinematicsModel, 0);
+}
+
 TEST_F(SharedSettings, ArrowOperationStartsAtItsMarkAndEndsAtOnce) {
   shared.SetRoverTime(100);
   shared.SetBar(2, 0.02, 30);

@@ -107,6 +107,21 @@ TEST_F(EngineLoop, StartsFromAKnownPointUntilTheNextReset) {
   EXPECT_FALSE(IsFixed(solutions_[59]));
 }
 
+TEST_F(EngineLoop, AWalkCountsThatEndedBeforeTheRoverWasDeclaredAtRest) {
+  constexpr int kPeriod = 15;
+  const sky::Ecef end = sky::Horizon(survey_.kSite).Offset({0, 99, 0});
+  survey_.rover.track = sky::WalkAlong({{survey_.kSite}, {end}}, 1.5);
+  input_ = survey_.Input(100);
+  for (int epoch = 0; epoch < 100; ++epoch) {
+    if (epoch % kPeriod != 0) input_[epoch].base.clear();
+  }
+  RunTo(68);
+  shared_.SetDynamic(static_cast<int>(DynamicsModel::Static));
+  RunTo(100);
+  EXPECT_LT(survey_.ErrorOf(solutions_.at(75)), 1);
+  EXPECT_LT(survey_.ErrorOf(solutions_.at(90)), 1);
+}
+
 TEST_F(EngineLoop, ProcessesOnlyTheConfiguredInterval) {
   configuration_.dataIn.epochInterval = 5;
   RunTo(41);

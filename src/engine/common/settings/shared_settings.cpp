@@ -47,7 +47,10 @@ bool IsTimeMarkReached(WeekMs mark, WeekMs now) {
 void EngineSharedSettings::SetDynamic(int model) {
   const std::lock_guard lock(mutex_);
   log_.Print("PP: set dynamic: %d\n", model);
-  if (ToDynamicsModel(model)) controls_.kinematicsModel = model;
+  if (ToDynamicsModel(model)) {
+    controls_.kinematicsModel = model;
+    modelMark_ = roverTime_;
+  }
   if (ModelIsStationary()) return;
   log_.Print("PP: disable kpi due to kinematic (%d)\n", controls_.kinematicsModel);
   knownPoint_.reset();
@@ -115,7 +118,7 @@ void EngineSharedSettings::PushToShared(const RtkWorkingSettings& working) {
 bool EngineSharedSettings::PullFromShared(RtkWorkingSettings& working, WeekMs now) {
   const std::lock_guard lock(mutex_);
   MainSettings& main = working.main;
-  bool changed = Update(main.kinematicsModel, controls_.kinematicsModel);
+  bool changed = IsDue(modelMark_, now) && Update(main.kinematicsModel, controls_.kinematicsModel);
   changed |= Update(main.snrMask, controls_.snrMask);
   changed |= Update(main.elevationMask, controls_.elevationMask);
   changed |= Update(main.fixingReliability, fixingReliability_);

@@ -47,8 +47,8 @@ struct FilterControls {
 };
 
 /// The settings that the application changes while the engine runs. Any thread may call any operation; the engine's
-/// loops pick the values up once per epoch. Resets and arrow settings wait for the rover epoch that was newest when
-/// they were asked for, so that epochs still queued are processed as before.
+/// loops pick the values up once per epoch. For RTK, the dynamics model, resets and arrow settings wait for the rover
+/// epoch that was newest when they were asked for, so that epochs still queued are processed as before.
 class EngineSharedSettings {
  public:
   explicit EngineSharedSettings(EngineLog log = {}) : log_(log) {}
@@ -105,6 +105,7 @@ class EngineSharedSettings {
   TimeMark roverTime_;
 
   FilterControls controls_;
+  TimeMark modelMark_;  ///< Of the kinematics model.
   int fixingReliability_ = 0;
   bool flyingRtk_ = false;
   bool useSbas_ = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace plotvista::engine {
 namespace {
@@ -99,6 +100,10 @@ void RtkFilter::changeDyn(DynamicsModel model) {
 void RtkFilter::setAdapt(DynamicsModel model) {
   log.Print("DDD: Rtk set adapt to to %d\n", static_cast<int>(model));
   kinematicModels.SetAdaptive(model);
+}
+
+void RtkFilter::chooseIntervalModel() {
+  intervalModel = std::max(tuning.kinematicModel, std::exchange(lastModel, tuning.kinematicModel));
 }
 
 void applyFilterSettings(RtkFilter& filter, const MainSettings& main, const SuppSettings& supp,

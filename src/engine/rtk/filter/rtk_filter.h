@@ -52,7 +52,9 @@ struct RtkFilter {
   void changeDyn(DynamicsModel model);
   /// The adaptive model takes the figures of `model`.
   void setAdapt(DynamicsModel model);
-  const KinematicModel& kinematicModelRow() const { return kinematicModels[tuning.kinematicModel]; }
+  /// To be called once per epoch. A rover that has just been declared at rest may have moved since the last one.
+  void chooseIntervalModel();
+  const KinematicModel& kinematicModelRow() const { return kinematicModels[intervalModel]; }
   const ClockModel& clockModelRow() const { return clockModels[tuning.clockModel]; }
 
   StackAllocator& allocator;
@@ -60,6 +62,8 @@ struct RtkFilter {
 
   FilterTuning tuning;
   KinematicTable kinematicModels;
+  DynamicsModel lastModel = DynamicsModel::Static;  ///< The tuning's at the last epoch.
+  DynamicsModel intervalModel = lastModel;          ///< Of the motion since the last epoch.
   ClockTable clockModels;
   GlonassChannels glonassChannels;
   ComponentScaleTable scales;

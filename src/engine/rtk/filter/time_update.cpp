@@ -125,6 +125,7 @@ std::optional<Projection> timeUpdate(RtkFilter& filter, const Matrix3& localAxes
   // Projected or not, this epoch is linearised where the last one's corrections have already led.
   filter.states.stateCorrections = {};
   filter.clockSteeringDone = false;
+  filter.chooseIntervalModel();
   syncMotionStates(filter, localAxes);
 
   const std::uint32_t intervalMs = std::abs(DifferenceMs(time, filter.lastEpochTime.value_or(time)));
