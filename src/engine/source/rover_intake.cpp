@@ -123,16 +123,14 @@ void RawDataSource::CountEvents(RoverSatMeasurement& satellite) {
 /// A rover that stood may have walked off while no epoch tells its motion.
 void RawDataSource::EstimateDynamics(RoverRecord& record) {
   const RoverRawEpoch& epoch = record.epoch;
-  if (std::ssize(epoch.satellites) < kFewestForPosition || !IsNearEarth(epoch.position)) {
-    record.dynamics = std::max(dynamics_.Model(), DynamicsEstimator::kInitialModel);
-    return;
-  }
-  if (const std::optional<Vector3> moved = dynamics_.Update(epoch)) {
+  const bool usable = std::ssize(epoch.satellites) >= kFewestForPosition && IsNearEarth(epoch.position);
+  if (const std::optional<Vector3> moved = usable ? dynamics_.Update(epoch) : std::nullopt) {
     log_.Print("RovDyn: %u %.4f %.4f %.4f\n", ToWeekMs(epoch.time.seconds), moved->x, moved->y, moved->z);
+    record.dynamics = dynamics_.Model();
   } else {
-    log_.Print("RovDyn: is not valid.....\n");
+    if (usable) log_.Print("RovDyn: is not valid.....\n");
+    record.dynamics = std::max(dynamics_.Model(), DynamicsEstimator::kInitialModel);
   }
-  record.dynamics = dynamics_.Model();
 }
 
 void RawDataSource::AddEphemeris(const EphemerisRecord& ephemeris) {

@@ -233,9 +233,10 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   rover.faults.clockJumps = {{.at = 18s}};
   const sky::Recording recording = sky.Record(rover, 58);
 
+  // Over a change of every ephemeris, in second 37, no motion is measured.
   test::FedSource fed;
   EXPECT_EQ(ModelsFrom(16, recording, fed),
-            std::string(5, '1') + std::string(14, '2') + std::string(6, '1') + std::string(14, '4') + "111");
+            std::string(5, '1') + std::string(14, '2') + "112111" + std::string(14, '4') + "111");
   EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 5\n"));
 }
 

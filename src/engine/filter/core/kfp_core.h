@@ -55,8 +55,11 @@ class KfpCore {
   const KfpEstimate& Position() const { return state_->position; }
   const KfpEstimate& Velocity() const { return state_->velocity; }
   std::uint32_t IntervalMs() const { return state_->intervalMs; }
-  /// Over the last interval; null when this epoch has none.
-  const KfpEstimate* Displacement() const { return state_ && moved_ ? &state_->displacement : nullptr; }
+  /// Over the last interval, as the carriers have measured it; null when they have not.
+  const KfpEstimate* Displacement() const {
+    const bool measured = moved_ && std::ssize(carriers_) >= kFewestForPosition;
+    return state_ && measured ? &state_->displacement : nullptr;
+  }
 
   /// Columns north, east and up, on the geocentric horizon.
   const Matrix3& LocalAxes() const { return axes_; }
