@@ -133,6 +133,21 @@ TEST_F(Output, ExtrapolatesOnlyOverKnownMovement) {
   EXPECT_EQ(Delivered(), "DDX") << "the filter was reset";
 }
 
+TEST_F(Output, AFixOutlastsFloatResultsForFiveSecondsUnlessRtkStartsAfresh) {
+  const auto play = [&](int first, bool restart) {
+    for (int second = 0; second < 8; ++second) {
+      RtkEpochResult result = FixedAt(TimeOf(first + second));
+      result.epochCounter = restart && second > 0 ? second : 100 + second;
+      if (second > 0) result.status = RtkStatus::Float;
+      output_.EmitRtk(result, kBase, kAxes);
+      Filter(first + second);
+    }
+    return Delivered();
+  };
+  EXPECT_EQ(play(0, false), "XXXXXXFF");
+  EXPECT_EQ(play(20, true), "XFFFFFFF");
+}
+
 TEST_F(Output, WithoutFastOutputTheFilterFillsInAfterTenSeconds) {
   shared_.fastRtkOutput = false;
   Filter(5);  // At the start of the week, where "no RTK solution yet" must not pass for one of time 0.

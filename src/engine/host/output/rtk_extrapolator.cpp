@@ -7,6 +7,8 @@ namespace plotvista::engine {
 namespace {
 
 constexpr int kLongestFixedAgeMs = 20000;
+/// Code noise may unfix an epoch or two, and a float solution is metres from a fix that is still good.
+constexpr int kLongestFixHoldMs = 5000;
 
 }  // namespace
 
@@ -14,9 +16,16 @@ void RtkExtrapolator::AddRtkResult(const RtkEpochResult& result, const BaseStati
   const auto sum = std::ranges::find_if(sums_, [&](const auto& s) { return s.valid && s.since == result.time; });
   const bool aheadOfFilter = !filterTime_ || DifferenceMs(result.time, *filterTime_) > 0;
   if (sum == sums_.end() && !aheadOfFilter) return;
+  if (HoldsFixAgainst(result)) return;
   result_ = result;
   base_ = base;
   sinceResult_ = sum != sums_.end() ? *sum : KfpDisplacementBlock{};
+}
+
+/// Not after a reset: what RTK has given up may have been wrong.
+bool RtkExtrapolator::HoldsFixAgainst(const RtkEpochResult& result) const {
+  return sinceResult_.valid && result_.status == RtkStatus::Fixed && result.status != RtkStatus::Fixed &&
+         result.epochCounter > result_.epochCounter && DifferenceMs(result.time, result_.time) <= kLongestFixHoldMs;
 }
 
 void RtkExtrapolator::AddFilterEpoch(WeekMs time, KfpDisplacementBlock step) {

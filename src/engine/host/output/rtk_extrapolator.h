@@ -11,7 +11,8 @@ namespace plotvista::engine {
 /// since brings it to the newest rover epoch. For that, the movement since each of the last ten whole seconds is kept.
 class RtkExtrapolator {
  public:
-  /// A valid result on a whole second. It is ignored when its epoch has passed and the movement since is not known.
+  /// A valid result on a whole second. It is ignored when its epoch has passed and the movement since is not known, and
+  /// when a fix of the last five seconds is held that it would replace with a float solution.
   void AddRtkResult(const RtkEpochResult& result, const BaseStation& base);
   /// Every epoch of the position filter, with its movement since the one before.
   void AddFilterEpoch(WeekMs time, KfpDisplacementBlock step);
@@ -26,6 +27,7 @@ class RtkExtrapolator {
  private:
   static constexpr std::size_t kSecondsKept = 10;
 
+  bool HoldsFixAgainst(const RtkEpochResult& result) const;
   void Accumulate(const KfpDisplacementBlock& step);
   void SetNewestSum(const KfpDisplacementBlock& sum);
 
