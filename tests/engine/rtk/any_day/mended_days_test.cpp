@@ -1,0 +1,36 @@
+// Days on which a position was once wrong, each as the shortest script that showed it.
+
+#include <gtest/gtest.h>
+
+#include "tests/engine/rtk/any_day/player.h"
+
+namespace plotvista::test {
+namespace {
+
+struct MendedDay {
+  const char* fault;
+  const char* script;
+};
+
+constexpr MendedDay kMendedDays[] = {
+    {"RTK started again from a mark that the rover had left",
+     "seed=8 | 60 known-point 0 30 | 120 walk 1 8 | 150 radio-gone 0 270 | 500 walk 0 1"},
+    {"\"Static\" counted for epochs from before the key", "delay=8 | 150 walk 2.5 40 | 191 static 0 30"},
+    {"the last fix was carried through a blackout at a guessed speed",
+     "period=15 | 150 drive 20 60 | 190 blackout 0 8"},
+    {"a rover was taken to stand where no signal told its motion", "| 120 blackout 0 45 | 130 climb 1.3 24"},
+};
+
+TEST(MendedDays, StayMended) {
+  for (const auto& [fault, script] : kMendedDays) {
+    SCOPED_TRACE(testing::Message() << fault << ": " << script);
+    const std::optional<Day> day = ParseDay(script);
+    ASSERT_TRUE(day);
+    const Judgement judgement = Play(*day);
+    EXPECT_EQ(judgement.Of(Fault::WrongFix).epochs, 0) << judgement.Of(Fault::WrongFix).worst << " m";
+    EXPECT_EQ(judgement.Of(Fault::FarOff).epochs, 0) << judgement.Of(Fault::FarOff).worst << " m";
+  }
+}
+
+}  // namespace
+}  // namespace plotvista::test
