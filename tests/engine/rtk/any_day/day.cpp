@@ -38,7 +38,7 @@ constexpr std::array kActions{
     ActionRow{Action::RadioThin, "radio-thin", {0.2, 0.9}, {20, 120}},
     ActionRow{Action::BaseRestart, "base-restart", {0, 0}, {2, 120}},
     ActionRow{Action::BaseCarried, "base-carried", {1, 500}, {40, 300}},
-    ActionRow{Action::BaseCorrected, "base-corrected", {0.3, 50}, {0, 0}},
+    ActionRow{Action::BaseCorrected, "base-corrected", {0.3, 9}, {0, 0}},
     ActionRow{Action::OtherBase, "other-base", {20, 3000}, {0, 0}},
     ActionRow{Action::Unhealthy, "unhealthy", {1, 2}, {0, 0}},
     ActionRow{Action::Manoeuvre, "manoeuvre", {0.1, 1}, {0, 0}},

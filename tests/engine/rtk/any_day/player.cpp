@@ -73,7 +73,9 @@ class Initialisation {
     for (const Event& event : day_.events) {
       if (event.at != seconds) continue;
       if (IsMotion(event.action) && open_ && open_->action != Action::OnTheFly) GiveUp();
-      if (IsInitialisation(event.action)) Begin(event);
+      // The application would ask about a mark that does not go with the base's coordinates.
+      const bool contradicted = event.action == Action::KnownPoint && field_.ClaimError(seconds) != sky::Ecef{};
+      if (IsInitialisation(event.action) && !contradicted) Begin(event);
     }
     if (open_ && seconds >= open_->End()) GiveUp();
   }
