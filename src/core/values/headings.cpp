@@ -54,11 +54,6 @@ std::string FormatInvalidHeading() {
   return std::string(style.mils ? "----" : "- - -") + style.HeadingGlyph();
 }
 
-std::string FormatProjectionBearing(LatLon from, LatLon to) {
-  if (from == to) return FormatHeadingPrecise(0, 0);
-  return FormatHeadingPrecise(ComputeDistanceBearing(from, to).initialCourse, GetMagneticVariation(from));
-}
-
 std::string FormatTurnField(float bearing, float course) {
   const AngleStyle style;
   const float degrees = NormalizeDegrees180(static_cast<float>(ToDegrees(bearing - course)));

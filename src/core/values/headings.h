@@ -20,9 +20,6 @@ std::string FormatHeading(float angle, float variation);
 std::string FormatHeadingPrecise(float angle, float variation);
 std::string FormatInvalidHeading();
 
-/// The bearing from one position to another, as `FormatHeadingPrecise`; 0 between equal ones.
-std::string FormatProjectionBearing(LatLon from, LatLon to);
-
 /// How far to turn from `course` to `bearing`: "L23" or "R5" and the unit's glyph.
 std::string FormatTurnField(float bearing, float course);
 std::string FormatInvalidTurn();

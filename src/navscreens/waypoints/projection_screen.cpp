@@ -44,11 +44,15 @@ double ParseDistance(std::string_view text) {
   return double{ParseDecimalText(text)} / (text.ends_with(units.small.glyph) ? units.small : units.large).perMetre;
 }
 
+/// The direction that shows as 0, in radians from true north.
+double ReferenceNorth(LatLon at) {
+  return ReadSettings(setting::NorthReference) == NorthReference::Magnetic ? GetMagneticVariation(at) : 0;
+}
+
 /// Radians from true north.
 double ParseBearing(std::string_view text, LatLon from) {
   const double typed = ParseLeadingNumber(text);
-  const bool magnetic = ReadSettings(setting::NorthReference) == NorthReference::Magnetic;
-  return (UsesMils() ? typed * kTwoPi / kMilsPerTurn : ToRadians(typed)) + (magnetic ? GetMagneticVariation(from) : 0);
+  return (UsesMils() ? typed * kTwoPi / kMilsPerTurn : ToRadians(typed)) + ReferenceNorth(from);
 }
 
 }  // namespace
@@ -96,7 +100,7 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
     result_.latLon = FromDisplayDatum({input->Position(), shown.height}, display).latLon;
     const RouteLeg leg = ComputeDistanceBearing(start_.latLon, result_.latLon);
     distanceMetres_ = leg.length;
-    trueBearing_ = leg.initialCourse;
+    if (leg.length > 0) trueBearing_ = leg.initialCourse;
     UpdateTexts();
   };
   locations_[static_cast<std::size_t>(display)] = input;
@@ -105,7 +109,8 @@ void WaypointProjectionScreen::AddLocation(PositionDisplay display, TextId capti
 void WaypointProjectionScreen::SetStart(KitText name, const GeodeticPosition& start) {
   startName_->SetText(std::move(name));
   start_ = result_ = start;
-  distanceMetres_ = trueBearing_ = 0;
+  distanceMetres_ = 0;
+  trueBearing_ = ReferenceNorth(start.latLon);
   UpdateTexts();
 }
 
@@ -121,11 +126,8 @@ void WaypointProjectionScreen::TakeLeg(const SipTextField& edited) {
 
 void WaypointProjectionScreen::UpdateTexts() {
   distance_->SetText({FormatProjectionDistance(start_.latLon, result_.latLon), std::string(kDistanceMask)});
-  // Without a distance the positions do not tell the bearing, which may have been typed first.
-  if (result_.latLon != start_.latLon || trueBearing_ == 0) {
-    bearing_->SetText(
-        {FormatProjectionBearing(start_.latLon, result_.latLon), std::string(UsesMils() ? kMilsMask : kDegreesMask)});
-  }
+  bearing_->SetText({FormatHeadingPrecise(static_cast<float>(trueBearing_), GetMagneticVariation(start_.latLon)),
+                     std::string(UsesMils() ? kMilsMask : kDegreesMask)});
   for (const PositionDisplay display : {PositionDisplay::Primary, PositionDisplay::Secondary}) {
     locations_[static_cast<std::size_t>(display)]->ShowPosition(ToDisplayDatum(result_, display).latLon);
   }

@@ -20,7 +20,6 @@ class Values : public testing::Test, public TestCore {};
 TEST_F(Values, HeadingsNeverShowAFullTurn) {
   EXPECT_EQ(FormatHeading(ToRadians(359.6), 0.1f), "000"s + kDegreesTrue);
   EXPECT_EQ(FormatHeadingPrecise(ToRadians(359.997), 0), "  0.00"s + kDegreesTrue);
-  EXPECT_EQ(FormatProjectionBearing({0, 0}, {0, 0.1}), " 90.00"s + kDegreesTrue);
   WriteSettings(setting::NorthReference, NorthReference::Magnetic);
   EXPECT_EQ(FormatHeading(0.05f, 0.1f), "357"s + kDegreesMagnetic);
   EXPECT_NEAR(ParseHeadingEntry("359", ToRadians(2)).value(), ToRadians(1), 1e-6);

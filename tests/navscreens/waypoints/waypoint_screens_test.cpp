@@ -251,6 +251,34 @@ TEST_F(WaypointScreens, ProjectsFromAWaypointByMagneticNorthOrToTypedCoordinates
               1e-5);
 }
 
+TEST_F(WaypointScreens, ProjectsAlongTheBearingThatShowsAlsoWhenNoneIsTyped) {
+  const LatLon wellington = Degrees(-41.3, 174.8);
+  constexpr double kDeclination = 22.6;
+  WriteSettings(setting::NorthReference, NorthReference::Magnetic);
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
+  DeliverFix(wellington);
+  const auto projectOneKilometre = [&](std::string_view name) {
+    screen.TapText("0.00km");
+    screen.Type("000100");
+    screen.Press(Key::Enter);
+    screen.TapText("Save");
+    screen.Press(Key::Enter);
+    return std::remainder(ToDegrees(ComputeDistanceBearing(wellington, Stored(name).position).initialCourse), 360);
+  };
+  Run(CommandId::Projection);
+  screen.ExpectTexts({"0.00°M"});
+  EXPECT_NEAR(projectOneKilometre("PRJ001"), kDeclination, 0.5);
+
+  Run(CommandId::Projection);
+  screen.Press(Key::Down, 3);
+  for (const char* latitude : {"-41.2", "-41.3"}) {
+    Enter(latitude);
+    screen.Press(Key::Enter);
+  }
+  screen.ExpectTexts({"337.36°M"});
+  EXPECT_NEAR(projectOneKilometre("PRJ002"), 0, 0.1);
+}
+
 TEST_F(WaypointScreens, ATextFieldHasHeadingsAndColumns) {
   auto& dialog = screen.Open<TitledDialog>("Details");
   dialog.Add<EditTextField>(dialog.Client(), "\bMuseum\nOld Granary Hall\n\n\tOpen\nMon|Tue|Wed|Thu")
