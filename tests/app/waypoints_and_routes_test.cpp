@@ -203,6 +203,37 @@ TEST_F(WaypointsAndRoutes, ARouteStaysReversedAndActiveAfterAKill) {
   EXPECT_EQ(TargetName(), "P1");
 }
 
+TEST_F(WaypointsAndRoutes, TheMapOfARouteLeavesTheOrientationAndTheZoomToTheUser) {
+  WithStoredData([this] {
+    WriteSettings(setting::MapOrientation, MapOrientation::TrackUp);
+    AddTestRoute(0, {AddTestWaypoint("P1", here_), AddTestWaypoint("P2", Offset(here_, 9000, 0))});
+  });
+  Begin();
+  const auto viewRoute = [this] {
+    Menu("Routes");
+    Screen().Press(Key::Down);
+    Menu("Map View Route");
+    EXPECT_NE(TheMapView().GetZoomLevel(), 5);
+  };
+  viewRoute();
+  Screen().Press({Key::Mark, Key::Enter});
+  Kill();
+  StartAtPage(PageId::Map);
+  EXPECT_EQ(CountUserWaypoints(), 3);
+  EXPECT_EQ(ReadSettings(setting::MapOrientation), MapOrientation::TrackUp);
+  EXPECT_EQ(TheMapView().GetZoomLevel(), 5);
+
+  viewRoute();
+  Menu("Setup");
+  Screen().Choose("Map Setup");
+  Screen().Choose("Orientation");
+  Screen().Choose("Course Up");
+  Screen().Press(Key::Escape, 4);
+  EXPECT_TRUE(Screen().Front<NavigationPage>());
+  EXPECT_EQ(ReadSettings(setting::MapOrientation), MapOrientation::CourseUp);
+  EXPECT_EQ(TheMapView().GetZoomLevel(), 5);
+}
+
 TEST_F(WaypointsAndRoutes, AFixWithoutAHeightIsMarkedInTheElevationModeFor2dOnly) {
   Begin();
   FixRecord flat = MakeFix(here_);

@@ -71,15 +71,19 @@ void MapView::AddOverlays() {
     DrawPathOverlay(painter, world, icons_, lines_.path);
   });
   image.SetOverlay(OverlayLayer::TerrainMarker, [this](MapPainter& painter, const MapWorld& world) {
-    DrawTerrainMarker(painter, world, unit_.Position().latLon);
+    if (!lines_.route) DrawTerrainMarker(painter, world, unit_.Position().latLon);
   });
   image.SetOverlay(OverlayLayer::JobFeatures, [this](MapPainter& painter, const MapWorld& world) {
     if (TheMapPlugins().drawJobFeatures) TheMapPlugins().drawJobFeatures(painter, world, icons_);
   });
 }
 
+MapOrientation MapView::Orientation() const {
+  return lines_.route ? MapOrientation::NorthUp : ReadSettings(setting::MapOrientation);
+}
+
 void MapView::Update() {
-  if (unit_.UpdatePositionView(CursorActive())) {
+  if (unit_.UpdatePositionView(Orientation(), CursorActive())) {
     viewport_.RotateViewAboutPoint(unit_.Rotation(), GetActiveViewPosition());
     CentreOnActivePosition();
   }
@@ -96,7 +100,7 @@ void MapView::RedrawMapStep() {
   viewport_.ResizeMapWindow(dataFields);
   if (moved || (!cursor_ && !unit_.IsPolar())) CentreOnActivePosition();
 
-  const bool trackUp = !cursor_ && ReadSettings(setting::MapOrientation) == MapOrientation::TrackUp;
+  const bool trackUp = !cursor_ && Orientation() == MapOrientation::TrackUp;
   viewport_.RedrawMapImage(trackUp ? ImageExtent::Narrow : ImageExtent::Full);
   info_ = cursor_ ? InspectUnderCursor(*world_, viewport_.ScreenToImage(cursor_->pixel), info_.profileObject)
                   : InspectAhead(*world_, unit_.PointOfAttention(), info_.profileObject);
@@ -111,7 +115,7 @@ void MapView::Draw(Painter& screen) {
   if (marker && viewport_.Window().Inset(kMarkerMargin).Contains(*marker)) {
     painter.DrawSymbolBitmap(PositionMarker(unit_.MarkerSymbol()), *marker);
   }
-  if (ReadSettings(setting::MapOrientation) != MapOrientation::NorthUp) {
+  if (Orientation() != MapOrientation::NorthUp) {
     painter.DrawSymbolBitmap(NorthArrow(static_cast<int>(unit_.Rotation())), kNorthArrowCentre);
   }
   if (cursor_) painter.DrawSymbolBitmap(CursorPicture(), cursor_->pixel);
@@ -185,19 +189,22 @@ void MapView::StepToZoomLevel(int level) {
   for (int step = 0; step < std::abs(steps); ++step) {
     viewport_.ZoomOneLevel(steps < 0 ? Zoom::In : Zoom::Out, GetActiveViewPosition());
   }
-  WriteSettings(setting::ZoomLevel, GetZoomLevel());
+  if (borrowers_ == 0) WriteSettings(setting::ZoomLevel, GetZoomLevel());
 }
 
 void MapView::SetScreenLines(ScreenLines lines) {
   lines_ = std::move(lines);
   requests_.Add(MapRequest::OverlayPass);
+  Update();
 }
 
-MapView::State MapView::SaveView() const {
+MapView::State MapView::SaveView() {
+  ++borrowers_;
   return {cursor_ ? std::optional(cursor_->position) : std::nullopt, reference_, GetZoomLevel()};
 }
 
 void MapView::RestoreView(const State& state) {
+  --borrowers_;
   lines_ = {};
   reference_ = state.reference;
   cursor_.reset();

@@ -27,7 +27,7 @@ class MapView : public Singleton<MapView> {
   /// What such a screen has on the map meanwhile.
   struct ScreenLines {
     std::vector<LatLon> path;
-    std::optional<int> route;  ///< Drawn in place of what is being navigated.
+    std::optional<int> route;  ///< Drawn in place of what is being navigated, with north up.
   };
 
   /// Follows the unit, at the zoom level of the settings. Nothing is drawn yet. `MapPlugins` outlive it.
@@ -60,7 +60,8 @@ class MapView : public Singleton<MapView> {
   void MoveCursor(Point pixels);
 
   int GetZoomLevel() const { return world_->GetZoomLevel(); }
-  /// These centre the map on the active position, stop at the first and the last level, and store the level.
+  /// These centre the map on the active position, and stop at the first and the last level. The level is stored, but
+  /// not while a screen borrows the map.
   void SetZoomLevel(int level);
   void ApplyZoomStep(Zoom direction) { SetZoomLevel(GetZoomLevel() + (direction == Zoom::In ? -1 : 1)); }
 
@@ -72,7 +73,8 @@ class MapView : public Singleton<MapView> {
 
   const CursorInfo& Info() const { return info_; }
 
-  State SaveView() const;
+  /// For a screen that borrows the map: each is to be followed by a `RestoreView`.
+  State SaveView();
   /// Also removes the screen's lines.
   void RestoreView(const State& state);
 
@@ -95,6 +97,7 @@ class MapView : public Singleton<MapView> {
     MapView& view_;
   };
 
+  MapOrientation Orientation() const;
   void AddOverlays();
   void StepToZoomLevel(int level);
   void CentreOnActivePosition();
@@ -106,6 +109,7 @@ class MapView : public Singleton<MapView> {
   PositionView unit_;
   std::optional<Cursor> cursor_;
   std::optional<LatLon> reference_;
+  int borrowers_ = 0;
   ScreenLines lines_;
   WaypointIcons icons_;
   CursorInfo info_;

@@ -79,8 +79,8 @@ PositionView::PositionView(LatLon fallback) {
 
 bool PositionView::IsPolar() const { return std::abs(ToDegrees(position_.latLon.latitude)) > kPolarLatitude; }
 
-bool PositionView::UpdatePositionView(bool cursorActive) {
-  const bool forced = ReadMode(cursorActive);
+bool PositionView::UpdatePositionView(MapOrientation orientation, bool cursorActive) {
+  const bool forced = TakeMode({orientation, ReadSettings(setting::NorthReference), cursorActive});
   const std::optional<FixRecord> fix = GetCurrentFix();
   const std::optional<VelocityRecord> velocity = GetVelocityRecord();
   const bool located = fix && fix->mode != FixMode::NoPosition;
@@ -95,10 +95,10 @@ bool PositionView::UpdatePositionView(bool cursorActive) {
   return turned;
 }
 
-bool PositionView::ReadMode(bool cursorActive) {
-  const Mode now{ReadSettings(setting::MapOrientation), ReadSettings(setting::NorthReference), cursorActive};
+bool PositionView::TakeMode(const Mode& now) {
   const Mode before = std::exchange(mode_, now);
-  return now.orientation != before.orientation || now.north != before.north || (before.cursorActive && !cursorActive);
+  return now.orientation != before.orientation || now.north != before.north ||
+         (before.cursorActive && !now.cursorActive);
 }
 
 void PositionView::ProposeRotation(std::optional<double> course, bool forced) {

@@ -40,7 +40,7 @@ class PositionView {
   explicit PositionView(LatLon fallback);
 
   /// One pass: takes the newest fix and the settings. True when the map is to be turned to `Rotation()`.
-  bool UpdatePositionView(bool cursorActive);
+  bool UpdatePositionView(MapOrientation orientation, bool cursorActive);
 
   const GeodeticPosition& Position() const { return position_; }
   bool IsPolar() const;
@@ -63,7 +63,7 @@ class PositionView {
   };
 
   /// Whether they changed in a way that the map follows at once.
-  bool ReadMode(bool cursorActive);
+  bool TakeMode(const Mode& now);
   void ProposeRotation(std::optional<double> course, bool forced);
   bool TakeAcceptedRotation(bool located);
   double MarkerAngle(double course) const;

@@ -60,15 +60,13 @@ void MapObjectView::ForRoute(int route) {
   const std::optional<RouteView> view = FitPointsInView(route, ScaleLevels::FindLevel, ScaleLevels::kLastLevel);
   if (!view || !MapView::Exists()) return;
   auto& screen = TheDesktop().Add<MapObjectView>(Text(TextId::MapViewRoute), view->centre, view->zoomLevel);
-  WriteSettings(setting::MapOrientation, MapOrientation::NorthUp);
-  TheMapView().Update();
   screen.SetLines({.route = route});
   ZoomOutToShow(ListPositions(route));
   screen.panel_.ShowDistance(GetRouteLength(route));
 }
 
 MapObjectView::MapObjectView(std::string_view name, LatLon centre, int zoomLevel)
-    : savedOrientation_(ReadSettings(setting::MapOrientation)), panel_(Add<BearingDistancePanel>(kMapPaneRect)) {
+    : panel_(Add<BearingDistancePanel>(kMapPaneRect)) {
   TheMapView().EnterCursorView(centre);
   TheMapView().SetZoomLevel(zoomLevel);
   Map().SetScaleNote(std::string(name));
@@ -93,11 +91,6 @@ bool MapObjectView::OnKey(Key key) {
     case Key::Menu: OpenContextMenu(ScreenKind::ObjectDetail); return true;
     default: return MapScreen::OnKey(key);
   }
-}
-
-void MapObjectView::OnDestroy() {
-  WriteSettings(setting::MapOrientation, savedOrientation_);
-  MapScreen::OnDestroy();
 }
 
 }  // namespace plotvista

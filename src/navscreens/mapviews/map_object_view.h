@@ -3,7 +3,6 @@
 #include <optional>
 #include <string_view>
 
-#include "core/store/setting_values.h"
 #include "navscreens/mapviews/map_screen.h"
 
 namespace plotvista {
@@ -21,10 +20,8 @@ class MapObjectView : public MapScreen {
   MapObjectView(std::string_view name, LatLon centre, int zoomLevel);
 
   bool OnKey(Key key) override;
-  void OnDestroy() override;
 
  private:
-  MapOrientation savedOrientation_;
   BearingDistancePanel& panel_;
 };
 
