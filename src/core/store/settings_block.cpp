@@ -49,6 +49,7 @@ void SetPageDefaults(SettingsBlock& block) {
 
   using enum NavFieldKind;
   SetFields(block, setting::PositionPageFields, {Heading, Speed});
+  SetFields(block, setting::MapPageFields, {Bearing, Distance});
   SetFields(block, setting::CompassPageFields, {Bearing, Heading, Distance, Speed});
   SetFields(block, setting::LargeDataPageFields, {Bearing, Heading, Speed, Distance});
   SetFields(block, setting::RoadPageFields, {Bearing, Heading, Distance, Speed});
