@@ -23,7 +23,8 @@ constexpr std::uint64_t kAssumedFreeBytes = 16 * 1024 * 1024;
 
 std::string SizeLine(ContainerSlot slot) {
   const MapContainer* const container = MapWorld::Exists() ? MapContainers::Instance().Get(slot) : nullptr;
-  return FormatPattern("   Size:  %d bytes", {container ? container->FileSize() : 0});
+  return FormatPattern("   %s:  %d %s",
+                       {Text(TextId::Size), container ? container->FileSize() : 0, Text(TextId::BytesLabel)});
 }
 
 /// Against the user's own files, not against all else that the volume holds.

@@ -11,7 +11,7 @@ namespace {
 constexpr Rect kArea{20, 80, 219, 219};
 
 void AskToDelete(JobLogger& logger, std::string_view typeName) {
-  if (!AskQuestion(FormatPattern("%s$%s?", {Text(TextId::Delete), typeName}), TextId::Warning)) return;
+  if (!AskQuestion(FormatText(TextId::AskDelete, typeName), TextId::Warning)) return;
   CloseJobScreens();
   logger.DeleteCurrentFeature();
   ShowCurrentFeature();

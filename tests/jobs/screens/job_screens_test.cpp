@@ -185,6 +185,11 @@ class JobLayoutTest : public JobAppTest, public testing::WithParamInterface<int>
   }
 
   static std::string Word(TextId id) { return Windows1252ToUtf8(Trim(Text(id))); }
+  /// The last line of the question.
+  static std::string AskToDelete(std::string_view name) {
+    const std::string question = FormatText(TextId::AskDelete, name);
+    return Windows1252ToUtf8(question.substr(question.rfind('$') + 1));
+  }
   void Look(std::string_view name) { Screen().ExpectTidy(FormatPattern("job-%d-%s", {GetParam(), name})); }
   void Look(std::string_view name, Key leave) {
     Look(name);
@@ -243,6 +248,7 @@ TEST_P(JobLayoutTest, LoggingScreensAreTidy) {
   Button(Word(TextId::Options));
   Look("point-options", Key::End);
   Screen().Press(Key::Enter);
+  EXPECT_TRUE(Screen().Shows(AskToDelete("Str Light"))) << AskToDelete("Str Light");
   Look("delete", Key::Escape);
   Menu(Word(TextId::CloseJob));
 
@@ -270,6 +276,7 @@ TEST_P(JobLayoutTest, OtherScreensAreTidy) {
   Screen().Press(Key::Escape);
 
   Menu(Word(TextId::About));
+  Screen().ExpectTexts({Word(TextId::Size), Word(TextId::BytesLabel)});
   Look("about", Key::Escape);
   Menu(Word(TextId::TipsOn));
   Look("tips", Key::Enter);
