@@ -1,7 +1,9 @@
 #include "core/editing/waypoint_editing.h"
 #include "core/navigate/navigation.h"
+#include "core/store/settings.h"
 #include "core/store/track_log.h"
 #include "core/store/waypoint_icons.h"
+#include "core/store/waypoint_store.h"
 #include "navscreens/waypoints/waypoint_screen.h"
 #include "tests/support/waypoints/test_waypoints.h"
 
@@ -53,6 +55,21 @@ TEST_P(WaypointLayout, WaypointScreensAreTidy) {
 
   screen.Advance(std::chrono::seconds(12));
   Look("mark-without-fix", {Key::Mark});
+}
+
+TEST_P(WaypointLayout, TheHemispheresAreTypedAsTheyShow) {
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
+  screen.Do([] { WaypointScreen::Open(Degrees(12.5, 3.25)); });
+  screen.Press(Key::Up, 3);
+  for (const auto& [angle, hemisphere] : {std::pair{"12.5", TextId::SouthLetter}, {"3.25", TextId::WestLetter}}) {
+    screen.Press(Key::Enter);
+    screen.Type(std::string(angle).append(Text(hemisphere)));
+  }
+  screen.Press(Key::Enter);
+  const std::string west(Text(TextId::WestLetter));
+  screen.ExpectTexts({"003.25000°" + west});
+  screen.TapText(Text(TextId::Save));
+  EXPECT_LT(MetresBetween(GetWaypoint(*FindWaypointByName("WPT001"))->position, Degrees(-12.5, -3.25)), 0.01);
 }
 
 TEST_P(WaypointLayout, RouteScreensAreTidy) {

@@ -46,11 +46,19 @@ TEST(LatLonText, HasFiveStylesThatReadBack) {
 }
 
 TEST(LatLonText, FollowsTheLanguage) {
+  const TestDevice device;
+  std::string strings = "2.14\nDansk";
+  for (const char* text : {"", "", "", "", "", "", "", "", "", "", "", "", "", "", "", "", "S", "V", "\xD8", "N"}) {
+    strings.append("\nid\nreference\n").append(text);
+  }
+  WriteText(device.PathOf("customstrings"), strings);
   Texts texts;
-  texts.LoadLanguageTexts(Language::French);
-  const std::string west = FormatLatLonAngle(-kPi, Axis::Longitude, LatLonFormat::DegMinSec);
-  EXPECT_EQ(west, "180\f00'00O");
-  EXPECT_EQ(ParseLatLonEntry(west, Axis::Longitude, LatLonFormat::DegMinSec), -kPi);
+  texts.LoadCustomStrings();
+  texts.LoadLanguageTexts(Language::Custom);
+  for (const auto& [angle, text] : {std::pair{-kPi, "180\f00'00V"}, {kHalfPi, "090\f00'00\xD8"}}) {
+    EXPECT_EQ(FormatLatLonAngle(angle, Axis::Longitude, LatLonFormat::DegMinSec), text);
+    EXPECT_EQ(ParseLatLonEntry(text, Axis::Longitude, LatLonFormat::DegMinSec), angle);
+  }
 }
 
 TEST(PositionDisplays, EachUsesItsOwnSettingsForEntryToo) {
