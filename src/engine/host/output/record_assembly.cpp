@@ -15,6 +15,11 @@ constexpr double kSlowestWithCourse = 0.02;
 /// A residual of 0 means "none".
 constexpr double kSmallestResidual = 0.001;
 
+// Errors of a range that last for minutes to hours: orbit, clock and ionosphere, which corrections take out, and
+// multipath. The position filter averages them as if they were noise. Metres.
+constexpr double kLastingError = 1.6;
+constexpr double kLastingErrorWhenCorrected = 0.4;
+
 double Sigma(double variance) { return std::sqrt(std::abs(variance)); }
 
 void SetRecordPosition(SolutionRecord& record, const Vector3& position, const Dop& dop) {
@@ -84,6 +89,13 @@ void AddRtkSatellites(SolutionRecord& record, const RtkEpochResult& result, Engi
   record.resid[SolutionRecord::kCodeRmsEntry] = result.code.l1.rms;
 }
 
+/// What the lasting errors add to the filter's own figures. Too few satellites leave it at its last position.
+Matrix3 LastingCovariance(const KfpSolution& solution, const Matrix3& localAxes) {
+  const double error = solution.correctionType == CorrectionType::None ? kLastingError : kLastingErrorWhenCorrected;
+  const Matrix3 dilution = solution.dop.position < Dop::kUnusable ? solution.dop.local : Matrix3::Identity();
+  return TransformCovariance(localAxes, dilution) * (error * error);
+}
+
 SolutionIndicator IndicatorOf(CorrectionType type) {
   if (type == CorrectionType::Dgps) return SolutionIndicator::Differential;
   return type == CorrectionType::Sbas ? SolutionIndicator::Sbas : SolutionIndicator::Autonomous;
@@ -125,7 +137,7 @@ SolutionRecord AssembleKfpRecord(const KfpSolution& solution, const Matrix3& loc
 
   SetRecordPosition(record, solution.position, solution.dop);
   if (solution.velocity) SetRecordVelocity(record, *solution.velocity, localAxes);
-  SetRecordAccuracy(record, solution.covariance, localAxes);
+  SetRecordAccuracy(record, solution.covariance + LastingCovariance(solution, localAxes), localAxes);
   for (const KfpSatellite& satellite : solution.satellites) {
     AddSatellite(record, ToSvIndex(satellite.number), satellite.residual);
   }

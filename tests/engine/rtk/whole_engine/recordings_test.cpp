@@ -56,6 +56,32 @@ TEST(RtkOnRecordings, ADriveThatIsHardOnOneFrequencyStaysWithinHalfAMetreAndIsNe
   EXPECT_EQ(score.WrongFixes(), 0);
 }
 
+TEST(CodePositionsOnRecordings, AreWithinThreeTimesTheirStatedErrors) {
+  REQUIRE_FIELD_DATA();
+  struct Case {
+    solve::Mode mode;
+    double largestRms;
+  };
+  for (const char* const set : {"static-1m", "drive-5km"}) {
+    for (const auto& [mode, largestRms] : {Case{solve::Mode::Autonomous, 3.5}, {solve::Mode::Dgps, 1.2}}) {
+      SCOPED_TRACE(testing::Message() << set << (mode == solve::Mode::Dgps ? " with DGPS" : " alone"));
+      Trial trial = RecordedTrial(set);
+      trial.options.mode = mode;
+      if (mode == solve::Mode::Autonomous) {
+        for (solve::EpochBytes& epoch : trial.input) epoch.base.clear();
+      }
+      const Score score = trial.Run();
+      EXPECT_GE(score.epochs.size(), 280U);
+      for (const auto& [number, epoch] : score.epochs) {
+        ASSERT_LE(epoch.horizontal, 3 * epoch.hrms) << number;
+        ASSERT_LE(epoch.vertical, 3 * epoch.vrms) << number;
+      }
+      const ScoredEpoch& last = score.epochs.rbegin()->second;
+      EXPECT_LE(std::max(last.hrms, last.vrms), largestRms);
+    }
+  }
+}
+
 TEST(RtkOnRecordings, FixesRightlyWhereverItStartsButNotBeforeTheSearchesHaveAgreed) {
   REQUIRE_FIELD_DATA();
   for (const auto& [set, fewestFloat] : {std::pair("static-1m", 5), {"static-3km-30s", 2}}) {

@@ -15,8 +15,13 @@ namespace {
 ScoredEpoch Compare(const engine::SolutionRecord& solution, sky::Ecef truth) {
   const auto [x, y, z] = solution.position;
   const auto [east, north, up] = sky::Horizon(truth).ToLocal(sky::Ecef{x, y, z} - truth);
-  return {solution.posSolIndicator == engine::SolutionIndicator::RtkFixed, std::hypot(east, north), std::abs(up),
-          solution.numSvUsed, solution.numOfFixedAmbs};
+  return {solution.posSolIndicator == engine::SolutionIndicator::RtkFixed,
+          std::hypot(east, north),
+          std::abs(up),
+          solution.numSvUsed,
+          solution.numOfFixedAmbs,
+          solution.posRmsH,
+          solution.posRmsV};
 }
 
 /// The lines are "week,seconds,x,y,z".

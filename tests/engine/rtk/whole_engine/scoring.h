@@ -22,6 +22,8 @@ struct ScoredEpoch {
   double vertical = 0;
   int satellites = 0;
   int fixedAmbiguities = 0;
+  double hrms = 0;  ///< As stated.
+  double vrms = 0;
 
   bool IsWrongFix() const { return fixed && (horizontal > 0.10 || vertical > 0.20); }
 };
