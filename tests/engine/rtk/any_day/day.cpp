@@ -31,11 +31,13 @@ constexpr std::array kActions{
     ActionRow{Action::TiltPole, "tilt-pole", {0.1, 0.8}, {3, 15}},
     ActionRow{Action::Blackout, "blackout", {0, 0}, {1, 120}},
     ActionRow{Action::Shade, "shade", {1, 8}, {1, 120}},
+    ActionRow{Action::Slip, "slip", {1, 20}, {0, 0}},
     ActionRow{Action::BaseShade, "base-shade", {1, 8}, {1, 60}},
     ActionRow{Action::ReceiverRestart, "receiver-restart", {0, 0}, {5, 60}},
     ActionRow{Action::RadioGone, "radio-gone", {0, 0}, {5, 300}},
     ActionRow{Action::RadioLate, "radio-late", {1, 8}, {20, 120}},
     ActionRow{Action::RadioThin, "radio-thin", {0.2, 0.9}, {20, 120}},
+    ActionRow{Action::RadioNoisy, "radio-noisy", {0.1, 0.9}, {20, 120}},
     ActionRow{Action::BaseRestart, "base-restart", {0, 0}, {2, 120}},
     ActionRow{Action::BaseCarried, "base-carried", {1, 500}, {40, 300}},
     ActionRow{Action::BaseCorrected, "base-corrected", {0.3, 9}, {0, 0}},
@@ -60,7 +62,7 @@ constexpr std::array kKinds{
     From(Action::Walk, Action::TiltPole),          From(Action::Walk, Action::TiltPole),
     From(Action::Walk, Action::TiltPole),          From(Action::Walk, Action::TiltPole),
     From(Action::Walk, Action::TiltPole),          From(Action::Blackout, Action::ReceiverRestart),
-    From(Action::RadioGone, Action::RadioThin),    From(Action::BaseRestart, Action::OtherBase),
+    From(Action::RadioGone, Action::RadioNoisy),   From(Action::BaseRestart, Action::OtherBase),
     From(Action::Unhealthy, Action::NewEphemeris), From(Action::OnTheFly, Action::KnownPoint),
 };
 
@@ -92,9 +94,10 @@ auto Pick(sky::SeededNoise& random, const Choices& choices) {
   return choices[static_cast<std::size_t>(random.Uniform(0, static_cast<double>(std::size(choices))))];
 }
 
-bool CountsSatellites(Action action) {
-  return action == Action::Shade || action == Action::BaseShade || action == Action::Unhealthy ||
-         action == Action::NewEphemeris;
+/// Satellites or cycles.
+bool IsCounted(Action action) {
+  return action == Action::Shade || action == Action::Slip || action == Action::BaseShade ||
+         action == Action::Unhealthy || action == Action::NewEphemeris;
 }
 
 const ActionRow& RowOf(Action action) { return *std::ranges::find(kActions, action, &ActionRow::action); }
@@ -153,6 +156,7 @@ Day DrawDay(int seed) {
   day.code = Draw(random, {0.2, 0.9});
   day.phase = std::round(random.Uniform(1, 4)) / 1000;
   day.pace = Draw(random, {5, 15});
+  day.drift = Pick(random, std::array{0.01, 0.1, 0.3, 1.0});
   day.rtcm = happens(0.25) ? 2 : 3;
   // An epoch of version 2.3 is complete when the next one begins, so such bases send often.
   day.period =
@@ -168,7 +172,7 @@ Day DrawDay(int seed) {
   while (std::ssize(day.events) < kEvents) {
     const ActionRow& row = Pick(random, Pick(random, kKinds));
     Event event{next, row.action, Draw(random, row.size), static_cast<int>(Draw(random, row.seconds))};
-    if (CountsSatellites(row.action)) event.size = std::round(event.size);
+    if (IsCounted(row.action)) event.size = std::round(event.size);
     if (IsMotion(row.action) || IsInitialisation(row.action)) {
       event.at = std::max(event.at, standsFrom);
       standsFrom = event.End() + 1;

@@ -23,11 +23,13 @@ enum class Action {
   TiltPole,         ///< the antenna is metres off to one side
   Blackout,         ///< the rover loses all signals
   Shade,            ///< the rover loses this many satellites
+  Slip,             ///< one satellite's carrier slips by whole cycles, and the receiver does not notice
   BaseShade,        ///< the base loses this many satellites
   ReceiverRestart,  ///< the rover's receiver is off
   RadioGone,        ///< no corrections arrive
   RadioLate,        ///< they arrive later by seconds
   RadioThin,        ///< this share of them is lost
+  RadioNoisy,       ///< this share of them has a wrong bit
   BaseRestart,      ///< the base is off, and comes back where it was
   BaseCarried,      ///< the base is off, and comes back this many metres away
   BaseCorrected,    ///< until now the base had taken itself to be this many metres off
@@ -58,6 +60,7 @@ struct Day {
   double code = 0.3;       ///< metres of multipath on the codes at the zenith; twice as much near the horizon
   double phase = 0.002;    ///< the same on the carriers
   double pace = 5;         ///< of the multipath
+  double drift = 0.01;     ///< of the clocks, microseconds a second; each steps back when it is half a millisecond off
   double rtcm = 3;         ///< or 2, for version 2.3
   double period = 1;       ///< seconds between the base's epochs
   double delay = 0;        ///< seconds that corrections take

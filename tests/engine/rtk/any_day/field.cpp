@@ -50,6 +50,7 @@ Field::Field(const Day& day) : day_(day) {
   rover.seed = 10 * day.seed;
   rover.noise = {0.2, 0.001, day.code, day.phase, day.pace};
   rover.positionError = {3, 3, 3};
+  rover.clockDrift = 1e-6 * day.drift;
   MoveRover();
   LoseSignals();
   PlaceBases();
@@ -67,7 +68,8 @@ std::vector<int> Field::Chosen(const Event& event) const {
   std::vector<int> prns;
   for (const sky::Observation& observation : epoch.observations) prns.push_back(observation.prn);
   std::ranges::sort(prns, {}, [&](int prn) { return sky::SeededNoise{day_.seed, event.at, 2, prn}.Uniform(0, 1); });
-  const auto count = static_cast<std::size_t>(event.action == Action::Manoeuvre ? 1 : event.size);
+  const bool single = event.action == Action::Manoeuvre || event.action == Action::Slip;
+  const auto count = static_cast<std::size_t>(single ? 1 : event.size);
   prns.resize(std::min(prns.size(), count));
   return prns;
 }
@@ -98,6 +100,10 @@ void Field::LoseSignals() {
       lose(rover.faults.outages, event, sky::kAllSatellites);
     } else if (event.action == Action::Shade) {
       for (const int prn : Chosen(event)) lose(rover.faults.outages, event, prn);
+    } else if (event.action == Action::Slip) {
+      for (const int prn : Chosen(event)) {
+        rover.faults.slips.push_back({prn, std::chrono::seconds(event.at), event.size});
+      }
     } else if (event.action == Action::BaseShade) {
       for (const int prn : Chosen(event)) lose(baseOutages_, event, prn);
     }
@@ -113,6 +119,7 @@ void Field::PlaceBases() {
                       .seed = 10 * day_.seed + 1 + std::ssize(bases_),
                       .noise = {0.2, 0.001, 0.3, 0.002, day_.pace}};
     base.faults.outages = baseOutages_;
+    base.clockDrift = -0.7 * rover.clockDrift;
     const Transmitter::Habits habits{.rtcm2 = day_.rtcm == 2,
                                      .stationId = station,
                                      .positionEvery = static_cast<int>(day_.position),

@@ -22,6 +22,7 @@ struct BaseSession {
 struct BaseMessage {
   Bytes bytes;
   std::optional<sky::Ecef> claimError;  ///< With the base's position: by how much that is wrong.
+  bool damaged = false;
 };
 
 class Field {

@@ -24,6 +24,12 @@ class Radio {
     if (message.bytes.empty() || field_.During(Action::RadioGone, second)) return;
     const Event* const thin = field_.During(Action::RadioThin, second);
     if (thin && sky::SeededNoise{day_.seed, second, 4}.Uniform(0, 1) < thin->size) return;
+    const Event* const noisy = field_.During(Action::RadioNoisy, second);
+    sky::SeededNoise noise{day_.seed, second, 5};
+    if (noisy && noise.Uniform(0, 1) < noisy->size) {
+      message.bytes[static_cast<std::size_t>(noise.Uniform(0, static_cast<double>(message.bytes.size())))] ^= 4;
+      message.damaged = true;
+    }
     const Event* const late = field_.During(Action::RadioLate, second);
     const double arrival = second + day_.delay + (late ? late->size : 0);
     waiting_.push_back({waiting_.empty() ? arrival : std::max(arrival, waiting_.back().arrival), std::move(message)});
@@ -32,21 +38,23 @@ class Radio {
   Bytes Receive(double seconds) {
     Bytes received;
     for (; !waiting_.empty() && waiting_.front().arrival <= seconds; waiting_.pop_front()) {
-      const auto& [bytes, claimError] = waiting_.front().message;
+      const auto& [bytes, claimError, damaged] = waiting_.front().message;
       received.insert(received.end(), bytes.begin(), bytes.end());
-      if (claimError && *claimError != claimErrors_.back()) {
-        claimErrors_ = {claimErrors_.back(), *claimError};
-        changedAt_ = seconds;
-      }
+      if (!claimError) continue;
+      const bool changed = *claimError != claimErrors_.back();
+      if (changed) claimErrors_ = {claimErrors_.back(), *claimError};
+      if (changed || unsure_) changedAt_ = seconds;
+      unsure_ = damaged;
     }
     return received;
   }
 
   /// By how much the base's coordinates are wrong that the rover knows, or knew until just now.
   std::span<const sky::Ecef> ClaimErrors(double seconds) const {
-    // New coordinates count from the base's next observations on.
-    const double toTakeEffect = day_.period + 2;
-    return std::span(claimErrors_).last(seconds < changedAt_ + toTakeEffect ? 2 : 1);
+    // New coordinates count from the base's next observations on, and the last fix is carried on until RTK has started
+    // again.
+    const double toTakeEffect = day_.period + 8;
+    return std::span(claimErrors_).last(unsure_ || seconds < changedAt_ + toTakeEffect ? 2 : 1);
   }
 
  private:
@@ -60,6 +68,7 @@ class Radio {
   std::deque<Sent> waiting_;
   std::array<sky::Ecef, 2> claimErrors_;
   double changedAt_ = 0;
+  bool unsure_ = false;  // The last position may have been too damaged to be taken.
 };
 
 /// What the application asks of the engine when its user initialises RTK.
@@ -190,8 +199,8 @@ class Judge {
  private:
   /// RTK has to start again, or cannot go on.
   static bool Disturbs(Action action) {
-    return !IsMotion(action) && action != Action::Shade && action != Action::Unhealthy && action != Action::Manoeuvre &&
-           action != Action::NewEphemeris;
+    return !IsMotion(action) && action != Action::Shade && action != Action::Slip && action != Action::Unhealthy &&
+           action != Action::Manoeuvre && action != Action::NewEphemeris;
   }
 
   void Note(Fault fault, double seconds, double metres) {

@@ -47,8 +47,9 @@ Bytes Transmitter::Observations2(const sky::Epoch& epoch) {
   BitFields ranges = phases;
   for (std::size_t i = 0; i < std::min(epoch.observations.size(), kMostSatellites); ++i) {
     const auto& [prn, l1, l2] = epoch.observations[i];
-    slips_.at(prn) += l1.lossOfLock;
-    phases = phases + Rtcm23Encoder::CarrierPhase(prn, std::remainder(-l1.phase, kPhaseRollover), slips_.at(prn) % 32);
+    std::optional<int>& slips = slips_.at(prn);
+    slips = slips ? *slips + l1.lossOfLock : 0;
+    phases = phases + Rtcm23Encoder::CarrierPhase(prn, std::remainder(-l1.phase, kPhaseRollover), *slips % 32);
     ranges = ranges + Rtcm23Encoder::Pseudorange(prn, l1.code);
   }
   rtcm2_.Add(Header2(18, epoch.time), phases);

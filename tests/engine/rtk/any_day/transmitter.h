@@ -46,7 +46,7 @@ class Transmitter {
   bool sentPosition_ = false;
   sky::BaseStationEncoder rtcm3_;
   Rtcm23Encoder rtcm2_;
-  std::array<int, sky::kGpsSatelliteCount + 1> slips_{};  // by PRN
+  std::array<std::optional<int>, sky::kGpsSatelliteCount + 1> slips_;  // by PRN, since it was switched on
 };
 
 }  // namespace plotvista::test
