@@ -157,7 +157,7 @@ BaseEpoch EpochAssembler::EpochOfCarriers(const Carriers& carriers, const std::o
     if (IsFull(epoch) || (withCodes && !withCodes->satellites.Has(sv))) return;
     BaseSatellite record = withCodes ? withCodes->satellites[sv] : NewRecord(sv);
     SetValue(record, entry);
-    NoteSlipCount(record, entry.lossOfContinuity);
+    NoteSlipCount(record, entry.lossOfContinuity + untoldLosses_);
     AddSatellite(epoch, record, {.code = withCodes.has_value(), .carrier = true});
   });
   return epoch;
@@ -202,6 +202,14 @@ bool EpochAssembler::MeasuresLockTimes(const Rtcm3Observations& message) {
     messagesAlike_ = 0;
   }
   return messagesAlike_ < kEnoughAlike;
+}
+
+void EpochAssembler::CountLossOfAll(BaseEpoch& epoch) {
+  ++untoldLosses_;
+  for (const SvIndex sv : epoch.sets.carrier.l1) {
+    BaseSatellite& record = epoch.satellites[sv];
+    NoteSlipCount(record, record.signal.l1.slipCount + 1);
+  }
 }
 
 BaseSatellite EpochAssembler::NewRecord(SvIndex sv) const {

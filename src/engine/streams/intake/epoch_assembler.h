@@ -31,6 +31,8 @@ class EpochAssembler {
   /// Takes the store's observation messages. Of several kinds the last in the order 18/19, 20/21, 1001 to 1004 counts.
   /// Those of another station than `stationId` are dropped, and so is all while `roverTime` is not valid.
   std::optional<AssembledEpoch> AssembleEpoch(RTCM30MessageStore& store, GpsTime roverTime, int stationId);
+  /// The station has lost every carrier before the epoch, the last one assembled, and has not told so.
+  void CountLossOfAll(BaseEpoch& epoch);
 
  private:
   struct Continuity {
@@ -63,6 +65,7 @@ class EpochAssembler {
   EngineLog log_;
   PerBand<std::uint8_t> lockIndicators_;
   SvArray<Continuity> continuity_;
+  int untoldLosses_ = 0;   ///< Of all carriers; they add to what RTCM 2.3 counts.
   int commonLock_ = 0;     ///< The RTCM 3 lock time that all satellites had,
   int messagesAlike_ = 0;  ///< in so many messages in a row.
   SvArray<Unwrapping> unwrapping_;

@@ -68,6 +68,7 @@ bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) {
   if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(assembled.epoch);
   if (hasRanges) {
     reduction.SubtractRanges(assembled.epoch);
+    if (station_.HasStartedAgain(assembled.epoch)) assembler_.CountLossOfAll(assembled.epoch);
     if (!station_.ConfirmCoordinate(assembled.epoch, time)) return false;
   }
   reduction.ApplyAntennaCalibration(assembled.epoch, station_.Antenna());

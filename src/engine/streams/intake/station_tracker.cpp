@@ -10,10 +10,10 @@
 namespace plotvista::engine {
 namespace {
 
-using CodeChanges = BoundedVector<double, kMaxEpochSatellites>;
+using Changes = BoundedVector<double, kMaxEpochSatellites>;
 
 /// 0 for none.
-double Median(CodeChanges values) {
+double Median(Changes values) {
   if (values.empty()) return 0;
   double* const middle = values.begin() + values.size() / 2;
   std::nth_element(values.begin(), middle, values.end());
@@ -24,7 +24,7 @@ double Median(CodeChanges values) {
 /// metre or two of noise and atmosphere. An antenna that was carried changes each by another part of its way.
 bool ShowsMove(const BaseEpoch& before, const BaseEpoch& after) {
   constexpr double kLargestDeviation = 5;  // metres
-  CodeChanges changes;
+  Changes changes;
   for (const SvIndex sv : before.sets.code.l1& after.sets.code.l1) {
     changes.push_back(after.satellites[sv].signal.l1.code - before.satellites[sv].signal.l1.code);
   }
@@ -32,6 +32,24 @@ bool ShowsMove(const BaseEpoch& before, const BaseEpoch& after) {
   // Ranges that were sent without their milliseconds may have them restored differently.
   for (double& change : changes) change = std::abs(std::remainder(change - clock, kMetresPerMillisecond));
   return Median(changes) > kLargestDeviation;
+}
+
+/// While carriers are held, the reduced ones change by what the station's clock does, and each by what the atmosphere
+/// and the satellite's clock do meanwhile.
+bool ShowsLossOfAll(const BaseEpoch& before, const BaseEpoch& after) {
+  constexpr std::size_t kFewest = 4;
+  constexpr double kNoise = 0.5;   // cycles
+  constexpr double kDrift = 1e-4;  // cycles per millisecond: 2 cm/s
+  Changes changes;
+  for (const SvIndex sv : before.sets.carrier.l1& after.sets.carrier.l1) {
+    const BaseSatellite& was = before.satellites[sv];
+    const BaseSatellite& is = after.satellites[sv];
+    if (is.issue == was.issue) changes.push_back(is.signal.l1.carrier - was.signal.l1.carrier);
+  }
+  if (changes.size() < kFewest) return false;
+  const double clock = Median(changes);
+  for (double& change : changes) change = std::abs(change - clock);
+  return Median(changes) > kNoise + kDrift * std::abs(DifferenceMs(after.time, before.time));
 }
 
 }  // namespace
@@ -80,6 +98,10 @@ bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime time) {
     ForgetCoordinate();
   }
   return false;
+}
+
+bool StationTracker::HasStartedAgain(const BaseEpoch& epoch) const {
+  return lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsLossOfAll(*lastReduced_, epoch);
 }
 
 bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time) {

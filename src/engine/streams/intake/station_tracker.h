@@ -35,6 +35,9 @@ class StationTracker {
   /// under one id, or the antenna has been carried elsewhere. When that has not shown for a while, the coordinate is
   /// forgotten.
   bool TrustRanges(const BaseEpoch& received, GpsTime time);
+  /// For each epoch whose ranges were reduced, before they confirm the coordinate: every carrier has been lost since
+  /// the last one. A station that starts again may count its losses, or its lock times, just as before.
+  bool HasStartedAgain(const BaseEpoch& epoch) const;
   /// For each epoch whose ranges were reduced with the coordinate held. False when they show that it is not, or no
   /// longer, that of their antenna; the ranges are then in doubt.
   bool ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time);

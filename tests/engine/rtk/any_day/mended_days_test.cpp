@@ -19,6 +19,7 @@ constexpr MendedDay kMendedDays[] = {
     {"the last fix was carried through a blackout at a guessed speed",
      "period=15 | 150 drive 20 60 | 190 blackout 0 8"},
     {"a rover was taken to stand where no signal told its motion", "| 120 blackout 0 45 | 130 climb 1.3 24"},
+    {"a base started again and counted its losses of lock as before", "seed=11 hour=11 rtcm=2 | 150 base-restart 0 20"},
 };
 
 TEST(MendedDays, StayMended) {
