@@ -13,6 +13,8 @@ namespace plotvista::engine {
 struct BaseStation {
   Vector3 position;  ///< ECEF
   int id = 0;
+
+  bool operator==(const BaseStation&) const = default;
 };
 
 /// The largest position sigma, in metres, at which a fixed solution is reported as fixed: 0.08 m up to a baseline of

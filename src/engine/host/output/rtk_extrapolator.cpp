@@ -16,7 +16,7 @@ void RtkExtrapolator::AddRtkResult(const RtkEpochResult& result, const BaseStati
   const auto sum = std::ranges::find_if(sums_, [&](const auto& s) { return s.valid && s.since == result.time; });
   const bool aheadOfFilter = !filterTime_ || DifferenceMs(result.time, *filterTime_) > 0;
   if (sum == sums_.end() && !aheadOfFilter) return;
-  if (HoldsFixAgainst(result)) return;
+  if (base == base_ && HoldsFixAgainst(result)) return;
   result_ = result;
   base_ = base;
   sinceResult_ = sum != sums_.end() ? *sum : KfpDisplacementBlock{};

@@ -12,7 +12,7 @@ namespace plotvista::engine {
 class RtkExtrapolator {
  public:
   /// A valid result on a whole second. It is ignored when its epoch has passed and the movement since is not known, and
-  /// when a fix of the last five seconds is held that it would replace with a float solution.
+  /// when it is float and a fix of the last five seconds is held that was computed from the same base position.
   void AddRtkResult(const RtkEpochResult& result, const BaseStation& base);
   /// Every epoch of the position filter, with its movement since the one before.
   void AddFilterEpoch(WeekMs time, KfpDisplacementBlock step);

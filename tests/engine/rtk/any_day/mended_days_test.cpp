@@ -18,6 +18,8 @@ constexpr MendedDay kMendedDays[] = {
     {"\"Static\" counted for epochs from before the key", "delay=8 | 150 walk 2.5 40 | 191 static 0 30"},
     {"the last fix was carried through a blackout at a guessed speed",
      "period=15 | 150 drive 20 60 | 190 blackout 0 8"},
+    {"a fix was held that belonged to the base's old coordinates",
+     "seed=100272 hour=5.6 code=0.7 pace=7 | 765 base-corrected 7.5 0"},
     {"a rover was taken to stand where no signal told its motion", "| 120 blackout 0 45 | 130 climb 1.3 24"},
     {"a base started again and counted its losses of lock as before", "seed=11 hour=11 rtcm=2 | 150 base-restart 0 20"},
 };
