@@ -3,6 +3,8 @@
 #include <nlohmann/json.hpp>
 
 #include <cmath>
+#include <functional>
+#include <optional>
 
 #include "base/text.h"
 
@@ -112,9 +114,39 @@ SourceFeature Identify(const Json& item, std::size_t number) {
   return feature;
 }
 
-Result<Json> ParseJson(std::string_view text) {
+/// Takes each feature out of the document as soon as it is parsed: a parsed document needs many times the memory of its
+/// text, and that of a country would not fit.
+class FeatureIntake {
+ public:
+  /// As nlohmann::json's callback: whether the value stays in the document.
+  bool operator()(int depth, Json::parse_event_t event, const Json& value) {
+    using Event = Json::parse_event_t;
+    constexpr int kDepthOfMembers = 1, kDepthOfFeatures = 2;
+    if (event == Event::key && depth == kDepthOfMembers) isAmongFeatures_ = value == "features";
+    const bool isWhole = event == Event::object_end || event == Event::array_end || event == Event::value;
+    if (!isWhole || !isAmongFeatures_ || depth != kDepthOfFeatures) return true;
+    if (!failure) Take(value);
+    return false;
+  }
+
+  std::vector<SourceFeature> features;
+  std::optional<Failure> failure;  ///< Of the first feature that has one, which ends the intake.
+
+ private:
+  void Take(const Json& item) {
+    SourceFeature& feature = features.emplace_back(Identify(item, features.size() + 1));
+    if (const Result<void> read = ReadGeometry(item, feature); !read) {
+      failure = Failure{feature.description + ": " + read.Error().message};
+    }
+  }
+
+  bool isAmongFeatures_ = false;
+};
+
+/// What `intake` leaves of the document.
+Result<Json> ParseJson(std::string_view text, FeatureIntake& intake) {
   try {
-    return Result<Json>(Json::parse(text));
+    return Result<Json>(Json::parse(text, std::ref(intake)));
   } catch (const Json::exception& error) {
     const std::string_view message = error.what();  // "[json.exception.kind.number] what is wrong"
     return Failure{std::string(TrimLeft(message.substr(message.find(']') + 1)))};
@@ -124,19 +156,12 @@ Result<Json> ParseJson(std::string_view text) {
 }  // namespace
 
 Result<std::vector<SourceFeature>> ParseGeoJson(std::string_view text) {
-  const Result<Json> document = ParseJson(text);
-  if (!document) return document.Error();
-  const Json& items = MemberOf(*document, "features");
-  if (!items.is_array()) return Failure{"not a GeoJSON FeatureCollection"};
-
-  std::vector<SourceFeature> features;
-  for (const Json& item : items) {
-    SourceFeature& feature = features.emplace_back(Identify(item, features.size() + 1));
-    if (const Result<void> read = ReadGeometry(item, feature); !read) {
-      return Failure{feature.description + ": " + read.Error().message};
-    }
-  }
-  return features;
+  FeatureIntake intake;
+  const Result<Json> rest = ParseJson(text, intake);
+  if (!rest) return rest.Error();
+  if (!MemberOf(*rest, "features").is_array()) return Failure{"not a GeoJSON FeatureCollection"};
+  if (intake.failure) return *std::move(intake.failure);
+  return std::move(intake.features);
 }
 
 }  // namespace plotvista::mkmap
