@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <span>
 
 #include "base/angles.h"
 #include "core/geodesy/great_circle.h"
@@ -60,21 +61,62 @@ std::optional<NamedFeature> ReadNamedFeature(MapSet& set, const SearchGroup& gro
   return NamedFeature{MakeHit(set, record.name, *layer, place->address, numbers, ToPosition(middle)), place->box};
 }
 
-/// Appends all features of the group's first `limit` names that match.
-void CollectByName(MapSet& set, const MapTopic& topic, const SearchGroup& group, std::string_view prefix,
-                   std::size_t limit, std::vector<NamedFeature>& found) {
-  SearchTable& table = *set.search.TableForGroup(group);
-  std::size_t names = 0;
-  std::string lastName;
-  for (std::uint32_t number = table.FindFirstFrom(prefix), last = table.RecordCount(); number <= last; ++number) {
-    const std::optional<NameRecord> record = table.ReadRecord(number);
-    if (!record || !NameStartsWith(record->name, prefix)) return;
-    if (record->name.empty() || !topic.Includes(table, record->category, record->subcategory)) continue;
-    if (NameSortsBefore(lastName, record->name) && ++names > limit) return;
-    lastName = record->name;
-    if (std::optional<NamedFeature> feature = ReadNamedFeature(set, group, *record))
-      found.push_back(std::move(*feature));
+/// The records of a group that match, in alphabetical order.
+class MatchingNames {
+ public:
+  MatchingNames(MapSet& set, const MapTopic& topic, const SearchGroup& group, std::string_view prefix)
+      : topic_(&topic), group_(&group), prefix_(prefix), table_(set.search.TableForGroup(group)) {
+    next_ = table_->FindFirstFrom(prefix);
+    last_ = table_->RecordCount();
+    Advance();
   }
+
+  const SearchGroup& Group() const { return *group_; }
+  /// Nothing after the last.
+  const std::optional<NameRecord>& Current() const { return current_; }
+
+  void Advance() {
+    while (next_ <= last_) {
+      current_ = table_->ReadRecord(next_++);
+      if (!current_ || !NameStartsWith(current_->name, prefix_)) break;
+      if (!current_->name.empty() && topic_->Includes(*table_, current_->category, current_->subcategory)) return;
+    }
+    current_.reset();
+    next_ = last_ + 1;
+  }
+
+ private:
+  const MapTopic* topic_;
+  const SearchGroup* group_;
+  std::string_view prefix_;
+  SearchTable* table_;
+  std::uint32_t next_ = 0;
+  std::uint32_t last_ = 0;
+  std::optional<NameRecord> current_;
+};
+
+/// The alphabetically first name that is left in any of the groups.
+std::optional<std::string> FirstOf(std::span<const MatchingNames> groups) {
+  std::optional<std::string> first;
+  for (const MatchingNames& names : groups) {
+    if (names.Current() && (!first || NameSortsBefore(names.Current()->name, *first))) first = names.Current()->name;
+  }
+  return first;
+}
+
+/// The objects called `name`, whose records are the next in their groups.
+SearchHits TakeNamesakes(MapSet& set, MapTopic::Kind kind, std::string_view name, std::span<MatchingNames> groups) {
+  std::vector<NamedFeature> features;
+  for (MatchingNames& names : groups) {
+    for (; names.Current() && !NameSortsBefore(name, names.Current()->name); names.Advance()) {
+      if (auto feature = ReadNamedFeature(set, names.Group(), *names.Current()))
+        features.push_back(std::move(*feature));
+    }
+  }
+  std::ranges::stable_sort(features, std::greater(), &NamedFeature::Size);
+  HitCollector collector(kind);
+  for (NamedFeature& feature : features) collector.Add(std::move(feature.hit), feature.box);
+  return std::move(collector).Take();
 }
 
 /// A feature that was found by its place. Its name is read only if it turns out to be among the nearest.
@@ -141,18 +183,21 @@ SearchHits FindNearestWithin(MapSet& set, const MapTopic& topic, LatLon origin, 
 
 SearchHits FindMapObjectsByName(MapSet& set, const MapTopic& topic, std::string_view prefix,
                                 std::optional<LatLon> origin, std::size_t limit) {
-  std::vector<NamedFeature> features;
-  for (const std::size_t group : topic.groups)
-    CollectByName(set, topic, set.searchGroups[group], prefix, limit, features);
-  std::ranges::stable_sort(features, std::greater(), &NamedFeature::Size);
-  HitCollector collector(topic.kind);
-  for (NamedFeature& feature : features) collector.Add(std::move(feature.hit), feature.box);
+  std::vector<MatchingNames> groups;
+  for (const std::size_t group : topic.groups) groups.emplace_back(set, topic, set.searchGroups[group], prefix);
 
-  SearchHits hits = std::move(collector).Take();
-  if (origin) {
-    std::ranges::stable_sort(hits, {}, [&](const SearchHit& hit) { return ComputeDistanceKey(*origin, hit.position); });
+  // Name by name, as a map can have hundreds of streets with each of its names.
+  SearchHits hits;
+  while (hits.size() < limit) {
+    const std::optional<std::string> name = FirstOf(groups);
+    if (!name) break;
+    SearchHits namesakes = TakeNamesakes(set, topic.kind, *name, groups);
+    if (origin) {
+      std::ranges::stable_sort(namesakes, {},
+                               [&](const SearchHit& hit) { return ComputeDistanceKey(*origin, hit.position); });
+    }
+    std::ranges::move(namesakes, std::back_inserter(hits));
   }
-  std::ranges::stable_sort(hits, NameSortsBefore, &SearchHit::name);
   hits.resize(std::min(hits.size(), limit));
   return hits;
 }
