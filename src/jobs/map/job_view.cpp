@@ -2,6 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
+#include <set>
+#include <span>
+#include <tuple>
 #include <utility>
 
 #include "base/text.h"
@@ -96,20 +100,40 @@ void DrawFeatureGeometry(MapPainter& painter, const FeatureGeometry& geometry, c
   }
 }
 
-void DrawFeatureLabel(MapPainter& painter, const FeatureGeometry& geometry, const FeatureType& type,
-                      const VertexProjection& projection) {
+struct FeatureLabel {
+  int typeIndex = 0;
+  FeatureShape shape{};
+  Point anchor;
+};
+
+void AddLabels(const FeatureIndexEntry& feature, const VertexProjection& projection,
+               std::vector<FeatureLabel>& labels) {
+  for (const FeatureGeometry::Part& part : feature.geometry->Parts()) {
+    if (part.vertices.empty()) continue;
+    const Point anchor = projection.PixelOf(part.vertices.front());
+    if (IsInMapArea(anchor)) labels.push_back({feature.typeIndex, feature.geometry->GetKind(), anchor});
+  }
+}
+
+void DrawLabel(MapPainter& painter, const FeatureLabel& label, const FeatureType& type) {
   if (type.shape == FeatureShape::Grid) return;
   const std::string_view name = TrimRight(type.name);
   const MapTextStyle style{type.labelFont == 0 ? map_font::LargeLabel : map_font::Label, ColourOf(type),
                            TextBacking::Halo};
-  const Point offset = geometry.GetKind() == FeatureShape::Point
-                           ? Point{-TextWidth(name, style.font) / 2, -kLabelAbovePoint}
-                           : kLabelBesideVertex;
-  for (const FeatureGeometry::Part& part : geometry.Parts()) {
-    if (part.vertices.empty()) continue;
-    const Point anchor = projection.PixelOf(part.vertices.front());
-    if (IsInMapArea(anchor)) painter.DrawText(anchor + offset, name, style);
+  const Point offset = label.shape == FeatureShape::Point ? Point{-TextWidth(name, style.font) / 2, -kLabelAbovePoint}
+                                                          : kLabelBesideVertex;
+  painter.DrawText(label.anchor + offset, name, style);
+}
+
+/// Thousands of features can lie on one pixel. Of equal labels there only the last is drawn, which covers the others.
+void DrawLabels(MapPainter& painter, std::span<const FeatureLabel> labels, const JobContainer& job) {
+  std::set<std::tuple<int, FeatureShape, int, int>> places;
+  std::vector<FeatureLabel> topmost;
+  for (const FeatureLabel& label : labels | std::views::reverse) {
+    const auto& [typeIndex, shape, anchor] = label;
+    if (places.emplace(typeIndex, shape, anchor.x, anchor.y).second) topmost.push_back(label);
   }
+  for (const FeatureLabel& label : topmost | std::views::reverse) DrawLabel(painter, label, job.types[label.typeIndex]);
 }
 
 /// Along the axes, in vertex units. Doubles hold these sums, and the products below, exactly.
@@ -170,9 +194,9 @@ void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointI
   const bool steady = std::abs(scale - std::exchange(lastScale_, scale)) <= kSameScale * scale;
   const auto isOnePart = [](const FeatureIndexEntry* feature) { return feature->geometry->Parts().size() == 1; };
   if (scale <= kLabelsAboveScale || (!steady && std::ranges::count_if(drawn, isOnePart) >= kCrowd)) return;
-  for (const FeatureIndexEntry* feature : drawn) {
-    DrawFeatureLabel(painter, *feature->geometry, job.container.TypeOf(*feature), projection);
-  }
+  std::vector<FeatureLabel> labels;
+  for (const FeatureIndexEntry* feature : drawn) AddLabels(*feature, projection, labels);
+  DrawLabels(painter, labels, job.container);
 }
 
 void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel) {

@@ -97,6 +97,22 @@ TEST_F(JobOnMapTest, SeparatePartsAreDrawnApart) {
   EXPECT_FALSE(ShowsColourNear(roadColour, PixelOf(At(0, 60))));
 }
 
+TEST_F(JobOnMapTest, OfLabelsInOnePlaceTheNewestIsOnTop) {
+  std::vector<FeatureType>& types = Job().container.types;
+  types[kPark] = types[kRoad];
+  types[kPark].colour = types[kRoad].colour + 1;
+  screen.Open<MapPage>();
+  const auto picture = [&](TutorialType newest) {
+    Put(newest, {At(0, 0), At(-60, -60)});
+    screen.Refresh();
+    const std::span<const Colour> pixels = screen.Picture().Pixels();
+    return std::vector(pixels.begin(), pixels.end());
+  };
+  const std::vector<Colour> road = picture(kRoad);
+  EXPECT_NE(picture(kPark), road);
+  EXPECT_EQ(picture(kRoad), road);
+}
+
 TEST_F(JobOnMapTest, APointIsPickedBeforeANearerLine) {
   const FeatureId light = Put(kLight, {At(0, 0)});
   const LatLon beside = view->World().ScreenToGeographic(view->World().GeographicToScreen(At(0, 0)) + Point{3, 0});
