@@ -68,7 +68,9 @@ void DynamicsEstimator::StoreEpoch(const RoverRawEpoch& epoch) {
   previousTime_ = epoch.time;
   previous_.clear();
   for (const RoverSatMeasurement& satellite : epoch.satellites) {
-    if (HasCarrier(satellite)) previous_.push_back({satellite.number, satellite.ca.carrierPhase, satellite.state});
+    if (HasCarrier(satellite))
+      previous_.push_back(
+          {satellite.number, satellite.ca.carrierPhase, satellite.ca.warnings.QuestionablePhase(), satellite.state});
   }
 }
 
@@ -77,7 +79,8 @@ const DynamicsEstimator::Carrier* DynamicsEstimator::FindContinuous(const RoverS
   const SignalWarnings warnings = satellite.ca.warnings;
   if (!HasCarrier(satellite) || warnings.LossOfLock() || warnings.PossibleSlip()) return nullptr;
   const auto before = std::ranges::find(previous_, satellite.number, &Carrier::number);
-  return before != previous_.end() && before->state.issue == satellite.state.issue ? before : nullptr;
+  if (before == previous_.end() || before->questionable != warnings.QuestionablePhase()) return nullptr;
+  return before->state.issue == satellite.state.issue ? before : nullptr;
 }
 
 /// The unknowns are the displacement and the change of the receiver's clock.

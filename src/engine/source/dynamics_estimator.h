@@ -34,6 +34,7 @@ class DynamicsEstimator {
   struct Carrier {
     SvNumber number;
     double phase = 0;
+    bool questionable = false;  ///< It may jump by half a cycle when that ends.
     SatelliteState state;
   };
 

@@ -21,7 +21,7 @@ KfpCarrierTracks::Measurements KfpCarrierTracks::KfpPrepareCarrier(const KfpSvTa
   for (const KfpSvRecord& record : table.records) {
     if (record.signal.carrierPhase == 0) continue;
     const double range = kL1Wavelength * record.signal.carrierPhase - record.geometry.Expected();
-    continued.push_back({record.number, range, record.state.issue});
+    continued.push_back({record.number, range, record.state.issue, record.signal.warnings.QuestionablePhase()});
     if (const std::optional<double> delta = KfpCarrierDelta(table, record, range, interval)) {
       deltas.push_back({record.number, WithClock(record.geometry.lineOfSight, 1), *delta,
                         Square(KfpCarrierSigma(record, interval))});
@@ -39,7 +39,7 @@ std::optional<double> KfpCarrierTracks::KfpCarrierDelta(const KfpSvTable& table,
   const SignalWarnings warnings = record.signal.warnings;
   if (warnings.LossOfLock() || (warnings.PossibleSlip() && slipIsLossOfLock_)) return std::nullopt;
   const KfpCarrierTrack* track = std::ranges::find(tracks_, record.number, &KfpCarrierTrack::number);
-  if (track == tracks_.end()) return std::nullopt;
+  if (track == tracks_.end() || track->questionable != warnings.QuestionablePhase()) return std::nullopt;
 
   const double delta = static_cast<float>(range - track->range) - record.delayRate * interval;
   if (track->issue == record.state.issue) return delta;

@@ -29,6 +29,7 @@ class KfpCarrierTracks {
     SvNumber number;
     double range = 0;  ///< Observed minus computed, m.
     int issue = kNoIssue;
+    bool questionable = false;  ///< It may jump by half a cycle when that ends.
   };
 
   std::optional<double> KfpCarrierDelta(const KfpSvTable& table, const KfpSvRecord& record, double range,
