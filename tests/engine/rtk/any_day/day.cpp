@@ -42,7 +42,7 @@ constexpr std::array kActions{
     ActionRow{Action::BaseCarried, "base-carried", {1, 500}, {40, 300}},
     ActionRow{Action::BaseCorrected, "base-corrected", {0.3, 9}, {0, 0}},
     ActionRow{Action::OtherBase, "other-base", {20, 3000}, {0, 0}},
-    ActionRow{Action::Unhealthy, "unhealthy", {1, 2}, {0, 0}},
+    ActionRow{Action::Unhealthy, "unhealthy", {1, 1}, {0, 0}},
     ActionRow{Action::Manoeuvre, "manoeuvre", {0.1, 1}, {0, 0}},
     ActionRow{Action::NewEphemeris, "new-ephemeris", {1, 8}, {0, 0}},
     ActionRow{Action::OnTheFly, "on-the-fly", {0, 0}, {5, 90}},
@@ -72,11 +72,11 @@ struct SettingRow {
 };
 
 constexpr std::array kSettings{
-    SettingRow{"hour", &Day::hour},   SettingRow{"rate", &Day::rate},         SettingRow{"distance", &Day::distance},
-    SettingRow{"rise", &Day::rise},   SettingRow{"code", &Day::code},         SettingRow{"phase", &Day::phase},
-    SettingRow{"pace", &Day::pace},   SettingRow{"rtcm", &Day::rtcm},         SettingRow{"period", &Day::period},
-    SettingRow{"delay", &Day::delay}, SettingRow{"position", &Day::position}, SettingRow{"antenna", &Day::antenna},
-    SettingRow{"last", &Day::last},
+    SettingRow{"hour", &Day::hour},       SettingRow{"rate", &Day::rate},   SettingRow{"distance", &Day::distance},
+    SettingRow{"rise", &Day::rise},       SettingRow{"code", &Day::code},   SettingRow{"phase", &Day::phase},
+    SettingRow{"pace", &Day::pace},       SettingRow{"drift", &Day::drift}, SettingRow{"rtcm", &Day::rtcm},
+    SettingRow{"period", &Day::period},   SettingRow{"delay", &Day::delay}, SettingRow{"position", &Day::position},
+    SettingRow{"antenna", &Day::antenna}, SettingRow{"last", &Day::last},
 };
 
 constexpr int kFirstEvent = 60;

@@ -91,7 +91,8 @@ class Initialisation {
 
   void Take(const engine::SolutionRecord& solution) {
     if (!open_ || solution.posSolIndicator != engine::SolutionIndicator::RtkFixed) return;
-    done_ |= solution.tow - solution.baseCorrAge > requestedAt_.seconds;
+    // What was given up lives on in the solutions that are carried forward.
+    done_ |= engine::GpsTime{solution.wn, solution.tow - solution.baseCorrAge} - requestedAt_ > 0;
   }
 
   void Finish() {
@@ -154,6 +155,8 @@ class Judge {
     const bool good = satellites >= 7 && seconds - lastCorrections_ < kLongestGap + 0.01 &&
                       std::ranges::none_of(day_.events, disturbs);
     if (!good) goodSince_ = seconds;
+    isGood_ = seconds - goodSince_ >= kGoodSeconds;
+    judgement_.goodEpochs += isGood_;
   }
 
   void Take(const engine::SolutionRecord& solution) {
@@ -172,19 +175,16 @@ class Judge {
     }
     const double horizontal = std::hypot(error.east, error.north);
     const double vertical = std::abs(error.up);
+    const double metres = std::hypot(horizontal, vertical);
     const bool fixed = solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
     const bool wrong = fixed && (horizontal > 0.10 || vertical > 0.20);
-    if (wrong) Note(Fault::WrongFix, seconds, std::hypot(horizontal, vertical));
-    if (std::hypot(horizontal, vertical) > 10 && satellites_ >= 6)
-      Note(Fault::FarOff, seconds, std::hypot(horizontal, vertical));
-    if (horizontal > 4 * solution.posRmsH || vertical > 4 * solution.posRmsV)
-      Note(Fault::BeyondRms, seconds, std::hypot(horizontal, vertical));
+    if (wrong) Note(Fault::WrongFix, seconds, metres);
+    if (metres > 10 && satellites_ >= 6) Note(Fault::FarOff, seconds, metres);
+    if (horizontal > 4 * solution.posRmsH || vertical > 4 * solution.posRmsV) Note(Fault::BeyondRms, seconds, metres);
 
-    constexpr double kGoodSeconds = 180;
-    if (seconds - goodSince_ >= kGoodSeconds) {
-      ++judgement_.goodEpochs;
+    if (isGood_) {
       judgement_.rightlyFixed += fixed && !wrong;
-      if (!fixed || wrong) Note(Fault::NotFixed, seconds, std::hypot(horizontal, vertical));
+      if (!fixed || wrong) Note(Fault::NotFixed, seconds, metres);
     }
     if (trace_) {
       std::cout << Format("%7.1f %d  E %8.3f N %8.3f U %8.3f  rms %7.3f %7.3f  age %4.1f  sat %d/%d good %4.0f%s\n",
@@ -197,6 +197,8 @@ class Judge {
   const Judgement& Result() const { return judgement_; }
 
  private:
+  static constexpr double kGoodSeconds = 180;
+
   /// RTK has to start again, or cannot go on.
   static bool Disturbs(Action action) {
     return !IsMotion(action) && action != Action::Shade && action != Action::Slip && action != Action::Unhealthy &&
@@ -216,6 +218,7 @@ class Judge {
   int satellites_ = 0;
   double lastCorrections_ = 0;
   double goodSince_ = 0;
+  bool isGood_ = false;
   Judgement judgement_;
 };
 
