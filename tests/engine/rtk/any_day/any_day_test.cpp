@@ -79,15 +79,21 @@ TEST(AnyDay, TellsTheTruth) {
     }
   }
   const auto& [wrong, farOff, beyondRms, notFixed] = days;
-  std::cout << Format(
-      "Of %d days, %d had a wrong \"Fixed\", %d a position more than 10 m off with six satellites in view, and %d an "
-      "error beyond 4 times HRMS or VRMS. After three good minutes %.1f %% of %d epochs were rightly fixed, and %.1f "
-      "%% "
-      "of %d from receivers at 1 Hz.\n",
-      count, wrong, farOff, beyondRms, all.Percent(), all.all, oncePerSecond.Percent(), oncePerSecond.all);
-  EXPECT_LE(wrong, 1 + 0.2 * count);
-  EXPECT_LE(farOff, 1 + 0.2 * count);
-  EXPECT_GE(oncePerSecond.Percent(), 90);
+  std::cout
+      << Format("Of %d days, %d had a wrong \"Fixed\", %d a position more than 10 m off with six satellites in view, ",
+                count, wrong, farOff)
+      << Format("and %d an error beyond 4 times HRMS or VRMS. After three good minutes %.1f %% of %d epochs were ",
+                beyondRms, all.Percent(), all.all)
+      << Format("rightly fixed, and %.1f %% of %d from receivers at 1 Hz.\n", oncePerSecond.Percent(),
+                oncePerSecond.all);
+
+  // Strong multipath at a standstill, or with few satellites, is beyond what a receiver with one frequency can tell.
+  // Such days are rare, but one more may be among a few.
+  const int tolerated = 1 + count / 200;
+  EXPECT_LE(wrong, tolerated);
+  EXPECT_LE(farOff, tolerated);
+  EXPECT_GE(all.Percent(), 93);
+  EXPECT_GE(oncePerSecond.Percent(), 98);
 }
 
 }  // namespace
