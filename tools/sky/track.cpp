@@ -13,12 +13,14 @@ class Walk {
     const auto goTo = [&](Ecef position, double duration) {
       if (duration > 0) knots_.push_back({knots_.back().time + duration, position});
     };
-    const auto walkTo = [&](Ecef position) { goTo(position, Length(position - knots_.back().position) / speed); };
+    const auto walkTo = [&](const Waypoint& point) {
+      goTo(point.position, Length(point.position - knots_.back().position) / (point.speed > 0 ? point.speed : speed));
+    };
     for (const Waypoint& point : points) {
-      walkTo(point.position);
+      walkTo(point);
       goTo(point.position, point.pause);
     }
-    if (loop) walkTo(points.front().position);
+    if (loop) walkTo(points.front());
     period_ = loop ? knots_.back().time : 0;
   }
 

@@ -18,6 +18,7 @@ Track CircleAround(Ecef centre, double radius, double speed);
 struct Waypoint {
   Ecef position;
   double pause = 0;  ///< seconds spent standing there
+  double speed = 0;  ///< m/s on the way there; 0 for the track's own
 };
 
 /// From point to point in straight lines at `speed` m/s, with corners and stops rounded over two seconds as a walker

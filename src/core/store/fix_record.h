@@ -32,13 +32,16 @@ struct FixRecord {
   bool operator==(const FixRecord&) const = default;
 };
 
+/// Metres per second. A slower receiver may as well stand still, as the hand that holds it sways.
+inline constexpr float kSlowestMotion = 0.2F;
+
 /// Metres per second.
 struct VelocityRecord {
   double north = 0;
   double east = 0;
   double down = 0;
   float speed = 0;   ///< Over ground
-  float course = 0;  ///< Over ground: radians clockwise from true north
+  float course = 0;  ///< Over ground: radians clockwise from true north; that of the last motion while it stands
 };
 
 /// Metres, seconds and metres per second. The odometers are saved; the rest starts from zero in each run.

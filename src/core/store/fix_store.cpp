@@ -45,9 +45,8 @@ void AddToTrip(const FixRecord& fix, const VelocityRecord& velocity, double dura
   TripStatistics& trip = Store().trip;
   double distance = 0;
   if (duration > kLongestSmoothedStep) {
-    // The engine measures a velocity between two epochs, so the first one after a gap is no more than a guess.
     smoother.Restart();
-    distance = ComputeDistanceBearing(Store().current->position, fix.position).length;
+    distance = ComputeDistanceBearing(Store().tripEnd->position, fix.position).length;
   } else {
     if (duration <= 0) smoother.Restart();
     const float speed = smoother.Add(velocity);
@@ -61,7 +60,21 @@ void AddToTrip(const FixRecord& fix, const VelocityRecord& velocity, double dura
   trip.odometer += distance;
   trip.tripOdometer += distance;
   trip.distance += distance;
-  if (distance > 0) trip.movingTime += duration;
+  if (distance >= kSlowestMotion * duration) trip.movingTime += duration;
+}
+
+/// The engine measures a velocity between two epochs, so the first one after a loss of the position is no more than a
+/// guess. The next one counts the whole way since before the loss.
+void FollowTrip(const FixRecord& fix, const VelocityRecord& velocity, bool followsLoss) {
+  std::optional<TripEnd>& end = Store().tripEnd;
+  if (!end) {
+    Store().smoother.Restart();
+  } else if (followsLoss) {
+    return;
+  } else {
+    AddToTrip(fix, velocity, SecondsBetween(end->seconds, fix.time.seconds));
+  }
+  end = {fix.position, fix.time.seconds};
 }
 
 void WriteFix(ByteWriter& out, const std::optional<FixRecord>& current) {
@@ -166,11 +179,8 @@ TripStatistics GetTripStatistics() {
 
 void ProcessSolutionFix(const FixRecord& fix, const VelocityRecord& velocity) {
   const Lock lock = LockGlobalData();
-  Store().velocity = velocity;
-  if (const auto previous = Store().previousSolutionSeconds) {
-    AddToTrip(fix, velocity, SecondsBetween(*previous, fix.time.seconds));
-  }
-  Store().previousSolutionSeconds = fix.time.seconds;
+  const bool followsLoss = !std::exchange(Store().velocity, velocity);
+  FollowTrip(fix, velocity, followsLoss);
   ProcessNewFix(fix);
 }
 
@@ -185,25 +195,25 @@ void StoreManualFix(FixRecord fix) {
   StoreCurrentFix(fix);
   Store().trip.odometer = 0;
   Store().trip.tripOdometer = 0;
-  Store().previousSolutionSeconds.reset();
+  Store().tripEnd.reset();
   InvalidateVelocity();
 }
 
 void InvalidateVelocity() {
   const Lock lock = LockGlobalData();
   Store().velocity.reset();
-  Store().smoother.Restart();
 }
 
 void StartSimulatedTrip() {
   const Lock lock = LockGlobalData();
   Store().realTrip = Store().trip;
+  Store().tripEnd.reset();
 }
 
 void EndSimulatedTrip() {
   const Lock lock = LockGlobalData();
   Store().trip = std::exchange(Store().realTrip, std::nullopt).value_or(Store().trip);
-  Store().previousSolutionSeconds.reset();
+  Store().tripEnd.reset();
 }
 
 void ResetTripOdometer() {
@@ -269,7 +279,7 @@ void CheckFixStore(ByteSpan stored) {
   Store().current = ReadFix(in);
   Store().trip = {.odometer = in.F64(), .tripOdometer = in.F64()};
   Store().recent = {};
-  Store().previousSolutionSeconds.reset();
+  Store().tripEnd.reset();
   InvalidateVelocity();
   InvalidateNavigationData();
 }

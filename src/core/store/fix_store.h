@@ -29,7 +29,7 @@ void ProcessSolutionFix(const FixRecord& fix, const VelocityRecord& velocity);
 void ProcessNoPosition(WeekTime time);
 /// A position typed in by the user. It zeroes both odometers.
 void StoreManualFix(FixRecord fix);
-/// Forgets the velocity and restarts the smoothing of the speed.
+/// There is none until the next solution.
 void InvalidateVelocity();
 
 /// What is travelled between these two does not count. A reset of the trip odometer does.
@@ -83,6 +83,12 @@ class SpeedSmoother {
   float east_ = 0;
 };
 
+/// Up to where the way has been counted.
+struct TripEnd {
+  LatLon position;
+  double seconds = 0;  ///< Of the GPS week
+};
+
 /// The state behind the functions above.
 struct FixStore : Singleton<FixStore> {
   static constexpr std::size_t kStoredSize = 128;
@@ -94,7 +100,7 @@ struct FixStore : Singleton<FixStore> {
   TripStatistics trip;
   std::optional<TripStatistics> realTrip;  ///< While `trip` is a simulated one
   SpeedSmoother smoother;
-  std::optional<double> previousSolutionSeconds;
+  std::optional<TripEnd> tripEnd;
   bool externalAntenna = false;
   int trackedSatelliteCount = 0;
   std::optional<int> stationarySince;

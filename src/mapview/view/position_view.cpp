@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/angles.h"
-#include "base/measures.h"
 #include "core/navigate/navigation.h"
 #include "core/navigate/track_back.h"
 #include "core/store/fix_store.h"
@@ -17,7 +16,6 @@ namespace plotvista {
 namespace {
 
 constexpr double kOldestFixSeconds = 30;
-constexpr double kSlowestSpeed = 0.05 * kKnot;
 constexpr float kLookAheadSeconds = 15;
 constexpr float kShortestLookAhead = 50;
 constexpr double kLookAheadCourseChange = ToRadians(1);
@@ -127,7 +125,7 @@ double PositionView::MarkerAngle(double course) const {
 
 /// The point stays put while the unit approaches it, so that the names there can be read.
 void PositionView::UpdateLookAhead(const std::optional<VelocityRecord>& velocity) {
-  if (!velocity || velocity->speed < kSlowestSpeed || !HasStatus(Status::PositionAvailable)) return lookAhead_.reset();
+  if (!velocity || velocity->speed < kSlowestMotion || !HasStatus(Status::PositionAvailable)) return lookAhead_.reset();
   if (lookAhead_ && std::abs(WrapToPi(velocity->course - lookAhead_->course)) <= kLookAheadCourseChange) {
     const float left = ComputeDistanceFast(position_.latLon, lookAhead_->point);
     if (left >= kShortestLookAhead && left <= lookAhead_->distance) return;

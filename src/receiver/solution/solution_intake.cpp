@@ -41,11 +41,13 @@ void SolutionIntake::Accept(SolutionRecord solution) {
   SignalNmeaOutput();
 }
 
-void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) const {
+void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) {
   {
     const Lock lock = LockGlobalData();
     if (HasStatus(Status::SimulatorRunning)) return;
-    ProcessSolutionFix(ToFixRecord(solution, GetCurrentFix().value_or(FixRecord())), ToVelocityRecord(solution));
+    const VelocityRecord velocity = ToVelocityRecord(solution, course_);
+    course_ = velocity.course;
+    ProcessSolutionFix(ToFixRecord(solution, GetCurrentFix().value_or(FixRecord())), velocity);
     SetStatus({Status::GpsTimeKnown, Status::PositionAvailable});
     UpdateNavigationForFix();
   }

@@ -40,13 +40,14 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   double TravelledDistance() const;
 
  private:
-  void StoreSolutionAsFix(const engine::SolutionRecord& solution) const;
+  void StoreSolutionAsFix(const engine::SolutionRecord& solution);
   void LogPointIfDue(const engine::SolutionRecord& solution);
   void LeaveMark();
   bool IsDueByTime(const engine::SolutionRecord& solution);
   bool IsDueByDistance(double step);
 
   const std::function<void()> onFix_;
+  float course_ = 0;  ///< Radians; of the last motion, which a loss of the position does not end
   std::optional<engine::Vector3> previousPosition_;
   double pointDistanceAccumulator_ = 0;
   IntervalClock pointClock_;
