@@ -73,11 +73,14 @@ class Output : public testing::Test {
 
   void Filter(int second, bool continuous = true) {
     const WeekMs time = TimeOf(second);
-    output_.OutputKfpSolution(
-        {.time = {second < 5 ? 2450 : 2451, ToSeconds(time)},
-         .solution = {.valid = true, .time = time, .position = kBase.position, .correctionType = type_},
-         .displacement = {continuous, TimeOf(second - 1), {0, 0, 1}, {}},
-         .localAxes = kAxes});
+    output_.OutputKfpSolution({.time = {second < 5 ? 2450 : 2451, ToSeconds(time)},
+                               .solution = {.valid = true,
+                                            .time = time,
+                                            .position = kBase.position,
+                                            .covariance = Matrix3::Identity(),
+                                            .correctionType = type_},
+                               .displacement = {continuous, TimeOf(second - 1), {0, 0, 1}, {}},
+                               .localAxes = kAxes});
   }
 
   void Rtk(int second, bool valid = true) {
@@ -146,6 +149,28 @@ TEST_F(Output, AFixOutlastsFloatResultsForFiveSecondsUnlessRtkStartsAfresh) {
   };
   EXPECT_EQ(play(0, false), "XXXXXXFF");
   EXPECT_EQ(play(20, true), "XFFFFFFF");
+}
+
+TEST_F(Output, AFloatSolutionGivesWayToASurerDgpsPositionThatIsFarFromIt) {
+  struct Case {
+    double metresOff, sigma;
+    CorrectionType type;
+    const char* expected;
+  };
+  int second = 0;
+  for (const auto& [metresOff, sigma, type, expected] :
+       {Case{20, 3, CorrectionType::Dgps, "D"}, Case{20, 0.1, CorrectionType::Dgps, "F"},
+        Case{2, 3, CorrectionType::Dgps, "F"}, Case{20, 3, CorrectionType::None, "F"}}) {
+    type_ = type;
+    second += 10;
+    RtkEpochResult result = FixedAt(TimeOf(second));
+    result.status = RtkStatus::Float;
+    result.baseline = {metresOff, 0, 0};
+    result.positionCovariance = Matrix3::Identity() * (sigma * sigma);
+    output_.EmitRtk(result, kBase, kAxes);
+    Filter(second);
+    EXPECT_EQ(Delivered(), expected) << second;
+  }
 }
 
 TEST_F(Output, WithoutFastOutputTheFilterFillsInAfterTenSeconds) {

@@ -5,6 +5,8 @@ namespace {
 
 constexpr int kLongestExtrapolationMs = 60000;
 constexpr int kLongestRtkSilenceMs = 10000;
+/// Metres between a float solution and a DGPS position from which on the surer one counts.
+constexpr double kContradiction = 5;
 
 std::optional<SolutionIndicator> RequiredIndicator(UnifixMode mode) {
   switch (mode) {
@@ -20,6 +22,13 @@ std::optional<SolutionIndicator> RequiredIndicator(UnifixMode mode) {
 SolutionRecord Restrict(const SolutionRecord& record, UnifixMode mode) {
   const SolutionIndicator required = RequiredIndicator(mode).value_or(record.posSolIndicator);
   return required == record.posSolIndicator ? record : EmptyRecord(ToWeekMs(record.tow), required);
+}
+
+/// After a restart RTK may take half a minute to come as near as the averaged codes.
+bool IsDisproved(const SolutionRecord& rtk, const SolutionRecord& filter) {
+  return rtk.posSolIndicator == SolutionIndicator::RtkFloat && filter.valid &&
+         filter.posSolIndicator == SolutionIndicator::Differential && filter.posRms < rtk.posRms &&
+         Distance(rtk.position, filter.position) > kContradiction;
 }
 
 }  // namespace
@@ -67,7 +76,8 @@ std::optional<SolutionRecord> SolutionOutput::ChooseAtFilterEpoch(const Solution
   const PvtMode mode = shared_.pvtMode;
   if (mode != PvtMode::FilterOnly) {
     if (shared_.fastRtkOutput) {
-      if (fastRtk.valid && RtkIsWithin(kLongestExtrapolationMs)) return fastRtk;
+      const bool usable = fastRtk.valid && RtkIsWithin(kLongestExtrapolationMs);
+      if (usable && (mode == PvtMode::RtkOnly || !IsDisproved(fastRtk, filter))) return fastRtk;
       if (mode == PvtMode::RtkOnly) return EmptyRecord(ToWeekMs(filter.tow), SolutionIndicator::RtkFloat);
     } else if (mode == PvtMode::RtkOnly || RtkIsWithin(kLongestRtkSilenceMs)) {
       return std::nullopt;
