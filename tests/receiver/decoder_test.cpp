@@ -49,7 +49,7 @@ struct Decoder : testing::Test, test::TestLink {
 
   void ReceiveTime(WeekTime gps) { Receive(ZdaMessage{GpsTimeToCalendar(gps - 18)}); }
 
-  void ReceiveEpoch(int second, std::vector<std::uint8_t> satellites = {1, 2, 3, 4}, PosMessage pos = kStanding,
+  void ReceiveEpoch(double second, std::vector<std::uint8_t> satellites = {1, 2, 3, 4}, PosMessage pos = kStanding,
                     PbnMessage pbn = Pbn(0)) {
     Receive(pos);
     std::uint8_t channel = 0;
@@ -57,7 +57,7 @@ struct Decoder : testing::Test, test::TestLink {
       ++channel;
       Receive(Mca(satellites.size() - channel, satellite, channel));
     }
-    pbn.millisecondsOfWeek = 1000 * second;
+    pbn.millisecondsOfWeek = static_cast<int>(std::lround(1000 * second));
     Receive(pbn);
   }
 
@@ -175,13 +175,14 @@ TEST_F(Decoder, WithFourSatellitesNoPositionOfTheReceiverLeavesANewOneOfTheEngin
   EXPECT_FALSE(keepsPositionAt(2, {1, 2, 3, 4}));
 }
 
-TEST_F(Decoder, RecordsOnTheIntervalWithAnExternalAntenna) {
+TEST_F(Decoder, RecordsOnceOnTheIntervalWithAnExternalAntenna) {
   const struct {
     bool recording;
-    int antenna, interval, second;
+    int antenna, interval;
+    double second;
     bool due;
-  } cases[] = {{true, 1, 5, 10, true},  {true, 1, 5, 11, false},  {true, 0, 5, 15, false},
-               {true, 1, 0, 20, false}, {false, 1, 5, 25, false}, {true, 1, 2, 26, true}};
+  } cases[] = {{true, 1, 5, 10, true},  {true, 1, 5, 10.2, false}, {true, 1, 5, 10.8, false}, {true, 1, 5, 11, false},
+               {true, 0, 5, 15, false}, {true, 1, 0, 20, false},   {false, 1, 5, 25, false},  {true, 1, 2, 26, true}};
   ReceiveTime({2450, 0});
   for (const auto& [recording, antenna, interval, second, due] : cases) {
     recorder.recording = recording;

@@ -73,7 +73,6 @@ TEST_F(Recording, TheOfficeGetsTheMeasurementsBack) {
     sent.back().measurements[0].signal.warning.Set(SignalWarning::LossOfLock);
     sent.back().measurements[1].signal.fullPhase = -1234.9999;
     recorder_.RunRecordingCycle(sent.back(), true);
-    recorder_.RunRecordingCycle(sent.back(), true);
   }
   recorder_.RunRecordingCycle(MakeEpoch(8), false);
   recorder_.RunRecordingCycle(MakeEpoch(3), true);

@@ -15,7 +15,8 @@ class RawDataSink {
   virtual bool IsRecording() const = 0;
 
   /// For every complete epoch, also while recording is off. `due` says that its measurements belong in the file:
-  /// recording is on, the epoch falls on the recording interval, and an external antenna is connected.
+  /// recording is on, the epoch is the first of a second on the recording interval, and an external antenna is
+  /// connected.
   virtual void RunRecordingCycle(const MeasurementEpoch& epoch, bool due) = 0;
 
   // These two come only while recording is on.

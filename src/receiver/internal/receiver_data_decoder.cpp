@@ -157,8 +157,9 @@ bool ReceiverDataDecoder::IsRecordable() const { return recorder_.IsRecording() 
 void ReceiverDataDecoder::RecordEpoch() {
   const MeasurementEpoch& epoch = builder_.Epoch();
   const int interval = ReadSettings(setting::RawDataInterval);
-  const bool onInterval = interval != 0 && epoch.SecondOfWeek() % interval == 0;
-  const bool due = IsRecordable() && onInterval;
+  const int second = epoch.SecondOfWeek();
+  const bool isFirstOfSecond = std::exchange(publishedSecond_, second) != second;
+  const bool due = IsRecordable() && isFirstOfSecond && interval != 0 && second % interval == 0;
   if (due) {
     const Lock lock = LockGlobalData();
     ReceiverStatus::Instance().obi.recordedSeconds += interval;

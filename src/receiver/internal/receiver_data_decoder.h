@@ -56,6 +56,7 @@ class ReceiverDataDecoder {
   std::optional<WeekTime> receiverTime_;
   EpochBuilder builder_;
   std::optional<int> publishedWeek_;
+  std::optional<int> publishedSecond_;
   bool standing_ = true;
   int epochsSinceEngineReset_ = 0;
   bool skipNextObi_ = false;

@@ -200,8 +200,6 @@ void RawDataRecorder::WriteRawReceiverRecord(std::string_view tag, ByteSpan payl
 }
 
 bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
-  const int time = epoch.solution.millisecondsOfWeek;
-  if (std::exchange(session_->lastEpoch, time) == time) return true;
   if (epoch.measurements.size() < MeasurementEpoch::kFewestMeasurements) return true;
 
   if (!WriteRawFileHeader(epoch.week) || !WriteSiteRecord(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue() ||

@@ -67,7 +67,6 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     bool antennaChanged = false;
     bool lockLost = false;
     std::optional<std::int64_t> lockCheckedAt;  ///< GPS seconds
-    std::optional<int> lastEpoch;               ///< milliseconds of week
     int cycleCount = 0;
     EphemerisSchedule ephemerides;
   };
