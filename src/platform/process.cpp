@@ -87,16 +87,21 @@ void OccupyStandardStreams() {
 
 std::filesystem::path ProgramFolder() { return ProgramPath().parent_path(); }
 
-Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments) {
+std::optional<std::filesystem::path> FindSiblingProgram(std::string_view name) {
   constexpr std::string_view kExtension = ".exe";
   const std::string_view bare =
       EndsWithIgnoringCase(name, kExtension) ? name.substr(0, name.size() - kExtension.size()) : name;
   for (const std::filesystem::path& place : ProgramFolders()) {
     for (const std::string_view candidate : {name, bare}) {
       const Result<std::filesystem::path> program = Folder(place).Locate(candidate);
-      if (program && access(program->c_str(), X_OK) == 0) return ChildProcess::Start(*program, arguments);
+      if (program && access(program->c_str(), X_OK) == 0) return *program;
     }
   }
+  return std::nullopt;
+}
+
+Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments) {
+  if (const auto program = FindSiblingProgram(name)) return ChildProcess::Start(*program, arguments);
   errno = ENOENT;
   return SystemFailure("run", name);
 }

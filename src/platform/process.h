@@ -42,8 +42,9 @@ class ChildProcess {
 /// The folder of the running program.
 std::filesystem::path ProgramFolder();
 
-/// Starts a program that lies beside ours or on the $PATH, such as "DGPSConfiguration.exe": under that name in any
-/// case, or without the ".exe". The volumes are never searched, since a host can put files there.
+/// A program that lies beside ours or on the $PATH, such as "DGPSConfiguration.exe": under that name in any case, or
+/// without the ".exe". The volumes are never searched, since a host can put files there.
+std::optional<std::filesystem::path> FindSiblingProgram(std::string_view name);
 Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments = {});
 
 /// Replaces this process by a fresh start of the same program, without arguments. For after the orderly exit; it

@@ -127,8 +127,12 @@ TEST_F(Menu, CustomizeStoresTheChosenField) {
 
 TEST_F(Menu, DgpsConfigurationHasThePortsWhileItRuns) {
   bool portsOpen = true;
-  RegisterDgpsConfiguration(
-      shell, [&] { portsOpen = false; }, [&] { portsOpen = true; });
+  int releases = 0;
+  const auto release = [&] {
+    portsOpen = false;
+    ++releases;
+  };
+  RegisterDgpsConfiguration(shell, release, [&] { portsOpen = true; });
   SetStatus(Status::SurveyModeFlag);
   const auto choose = [this] {
     screen.Open<ContextMenu>(ScreenKind::Other);
@@ -136,14 +140,20 @@ TEST_F(Menu, DgpsConfigurationHasThePortsWhileItRuns) {
   };
   choose();
   screen.ExpectTexts({"Cannot run", "DGPSConfiguration.exe"});
+  EXPECT_EQ(releases, 0) << "corrections go on";
   screen.Press(Key::Enter);
-  EXPECT_TRUE(portsOpen);
 
   const std::filesystem::path program = Root() / "bin/DGPSConfiguration";
-  WriteText(program, "#!/bin/sh\nuntil rm \"$0.done\" 2>/dev/null; do sleep 0.01; done\n");
+  WriteText(program, "#!/bin/absent\n");
   std::filesystem::permissions(program, std::filesystem::perms::owner_all);
   const std::string path = std::getenv("PATH");
   setenv("PATH", (program.parent_path().string() + ":" + path).c_str(), 1);
+  choose();
+  screen.ExpectTexts({"Cannot run", "DGPSConfiguration.exe"});
+  EXPECT_TRUE(portsOpen);
+  screen.Press(Key::Enter);
+
+  WriteText(program, "#!/bin/sh\nuntil rm \"$0.done\" 2>/dev/null; do sleep 0.01; done\n");
   choose();
   screen.Press({Key::Escape, Key::Enter});
   EXPECT_TRUE(IsSiblingProgramRunning() && !portsOpen);

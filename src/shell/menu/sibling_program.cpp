@@ -15,18 +15,22 @@ class SiblingNotice : public KitWindow {
   }
 };
 
+void TellCannotRun(std::string_view name) { ShowError(FormatPattern("%s$%s", {Text(TextId::CannotRun), name})); }
+
+void AwaitEnd(ChildProcess& program, std::string_view name) {
+  auto& notice = TheDesktop().Add<SiblingNotice>(name);
+  TheDesktop().RunUntil([&program] { return program.Wait(Duration::zero()).has_value(); });
+  notice.Destroy();
+}
+
 }  // namespace
 
-bool RunSiblingProgram(std::string_view name) {
-  Result<ChildProcess> program = StartSiblingProgram(name);
-  if (!program) {
-    ShowError(FormatPattern("%s$%s", {Text(TextId::CannotRun), name}));
-    return false;
+void RunSiblingProgram(std::string_view name) {
+  if (Result<ChildProcess> program = StartSiblingProgram(name)) {
+    AwaitEnd(*program, name);
+  } else {
+    TellCannotRun(name);
   }
-  auto& notice = TheDesktop().Add<SiblingNotice>(name);
-  TheDesktop().RunUntil([&program] { return program->Wait(Duration::zero()).has_value(); });
-  notice.Destroy();
-  return true;
 }
 
 bool IsSiblingProgramRunning() { return TheDesktop().FindWindow<SiblingNotice>() != nullptr; }
@@ -34,9 +38,13 @@ bool IsSiblingProgramRunning() { return TheDesktop().FindWindow<SiblingNotice>()
 void RegisterDgpsConfiguration(Shell& shell, std::function<void()> releasePorts, std::function<void()> reopenPorts) {
   shell.RegisterCommand(CommandId::DgpsConfiguration,
                         [release = std::move(releasePorts), reopen = std::move(reopenPorts)] {
+                          constexpr std::string_view kProgram = "DGPSConfiguration.exe";
+                          if (!FindSiblingProgram(kProgram)) return TellCannotRun(kProgram);
                           release();
-                          RunSiblingProgram("DGPSConfiguration.exe");
+                          Result<ChildProcess> program = StartSiblingProgram(kProgram);
+                          if (program) AwaitEnd(*program, kProgram);
                           reopen();
+                          if (!program) TellCannotRun(kProgram);
                         });
 }
 
