@@ -96,8 +96,8 @@ TEST_F(MapScreens, ViewingARouteShowsAllOfItNorthUpAndLeavesTheBacktrackAlone) {
   for (const int slot : {0, 1, 2})
     EXPECT_TRUE(view->Viewport().Window().Contains(PixelOf(GetWaypoint(slot)->position)));
   EXPECT_NEAR(PixelOf(GetWaypoint(0)->position).x, PixelOf(GetWaypoint(1)->position).x, 1);
-  const Point middleOfFirstLeg = PixelOf(Offset(kCrossroads, 25, -200));
-  EXPECT_TRUE(ShowsColourNear(LinePen(line_style::ActiveLeg, colour::Black)->inner, middleOfFirstLeg));
+  const Point onFirstLeg = PixelOf(Offset(kCrossroads, -50, -200));
+  EXPECT_TRUE(ShowsColourNear(LinePen(line_style::ActiveLeg, colour::Black)->inner, onFirstLeg));
   EXPECT_TRUE(ShowsSymbol(*BuiltInSymbol(kMuseumSymbol), PixelOf(Offset(kCrossroads, 150, 90))));
   screen.ExpectTidy("route-on-map");
   screen.Press(Key::Survey);
