@@ -48,6 +48,7 @@ constexpr std::array kActions{
     ActionRow{Action::OnTheFly, "on-the-fly", {0, 0}, {5, 90}},
     ActionRow{Action::Static, "static", {0, 0}, {5, 90}},
     ActionRow{Action::KnownPoint, "known-point", {0, 0}, {5, 90}},
+    ActionRow{Action::Bar, "bar", {0, 0}, {5, 90}},
 };
 
 using Kind = std::span<const ActionRow>;
@@ -179,6 +180,11 @@ Day DrawDay(int seed) {
     }
     day.events.push_back(event);
     next = event.at + static_cast<int>(happens(0.3) ? random.Uniform(0, 15) : random.Uniform(15, 250));
+  }
+  if (happens(0.05)) {
+    day.distance = kBarLength;
+    day.rise = 0;
+    day.events.insert(day.events.begin(), {kFirstEvent - 30, Action::Bar, 0, 30});
   }
   return day;
 }

@@ -14,6 +14,8 @@
 
 namespace plotvista::test {
 
+inline constexpr double kBarLength = 0.2;  ///< metres from the base to a rover on its bar
+
 enum class Action {
   Walk,             ///< at m/s
   Creep,            ///< at m/s
@@ -40,6 +42,7 @@ enum class Action {
   OnTheFly,         ///< The ways to initialise RTK, given up after so many seconds without a fix.
   Static,
   KnownPoint,
+  Bar,  ///< on that of the base, where the day must begin
 };
 
 struct Event {

@@ -109,6 +109,7 @@ class Initialisation {
       const auto [latitude, longitude, height] = sky::ToGeodetic(field_.RoverAt(event.at));
       engine_.SetKpi({latitude, longitude, height, {0.01, 0.01, 0.01}});
     } else {
+      if (event.action == Action::Bar) engine_.SetBar(kBarLength, 0.01, 5);
       engine_.RequestReset();
     }
     requestedAt_ = engine_.GetLastRoverTime();
