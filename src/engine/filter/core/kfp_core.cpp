@@ -14,8 +14,10 @@ constexpr std::uint32_t kMaxGapMs = 60000;
 constexpr std::uint32_t kMaxCoastMs = 60000;
 constexpr std::uint32_t kMaxRejectedMs = 10000;
 constexpr double kMaxCorrectionRate = 12000;  // m/s
-/// What the carriers share is the clock and most of a climb, of which their spread shows a quarter or more.
+// What the carriers share is the clock and most of a climb. Their spread shows a quarter of that or more, and nothing
+// of what is lost in their noise.
 constexpr double kClimbOverSpread = 4;
+constexpr double kUnseenClimb = 0.05;  // m
 
 /// How one direction's displacement follows from the last velocity, as a first-order Markov process.
 struct AxisModel {
@@ -135,8 +137,9 @@ void KfpCore::PredictDisplacement(const KfpDynamics& dynamics) {
 }
 
 KfpStatus KfpCore::CarrierUpdate() {
-  static constexpr UpdateKind kCarrier{&State::displacement, &State::carrierRejectedMs, KfpStatus::CarrierSingular,
-                                       KfpStatus::CarrierRejectedTooLong, kClimbOverSpread};
+  static constexpr UpdateKind kCarrier{&State::displacement,       &State::carrierRejectedMs,
+                                       KfpStatus::CarrierSingular, KfpStatus::CarrierRejectedTooLong,
+                                       kClimbOverSpread,           kUnseenClimb};
   if (moved_ && !carriers_.empty()) {
     if (const KfpStatus status = Absorb(carriers_, kCarrier); status != KfpStatus::Done) return status;
     AddScaled(state_->position.value, 1, correction_);
@@ -167,14 +170,10 @@ KfpStatus KfpCore::Absorb(KfpMeasurementSet& set, const UpdateKind& kind) {
   SubtractStateChange(set, correction_);
   const CommonOffset offset = EstimateCommonOffset(set);
   estimate.value[kKfpClock] += offset.mean;
-  const auto withClock = [&](double share) {
-    KfpMatrix covariance = estimate.covariance;
-    covariance[kKfpClock][kKfpClock] += share * offset.variance;
-    return covariance;
-  };
-  KfpMatrix loose = withClock(Square(kind.clockDoubt));
+  KfpMatrix loose = estimate.covariance;
+  loose[kKfpClock][kKfpClock] += Square(kind.clockOverSpread) * offset.variance + Square(kind.clockSigma);
   // The errors of successive changes cancel, so their covariances add up as if the spread told the whole doubt.
-  estimate.covariance = withClock(1);
+  estimate.covariance[kKfpClock][kKfpClock] += offset.variance;
   const std::optional<KfpVector> correction = GuardedUpdate(set, loose, log_);
   if (!correction || !ReduceCovariance(set, estimate.covariance)) return kind.singular;
   correction_ = *correction;

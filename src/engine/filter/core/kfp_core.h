@@ -87,7 +87,9 @@ class KfpCore {
     std::uint32_t State::*rejectedMs;
     KfpStatus singular;
     KfpStatus rejectedTooLong;
-    double clockDoubt = 1;  ///< How far off the clock may be, over the spread of the measurements about it.
+    /// The doubt about the clock: a factor on the spread of the measurements about it, and metres in any case.
+    double clockOverSpread = 1;
+    double clockSigma = 0;
   };
 
   KfpStatus Fail(KfpStatus reason);

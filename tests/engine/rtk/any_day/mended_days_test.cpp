@@ -21,6 +21,7 @@ constexpr MendedDay kMendedDays[] = {
     {"a fix was held that belonged to the base's old coordinates",
      "seed=100272 hour=5.6 code=0.7 pace=7 | 765 base-corrected 7.5 0"},
     {"a rover was taken to stand where no signal told its motion", "| 120 blackout 0 45 | 130 climb 1.3 24"},
+    {"a slow climb was lost in the noise of short epochs", "hour=1.3 rate=5 period=15 | 301 raise-pole 1.2 13"},
     {"satellites that settled on a half cycle looked like motion", "seed=801307 hour=11.8 | 60 shade 4 115"},
     {"a base started again and counted its losses of lock as before", "seed=11 hour=11 rtcm=2 | 150 base-restart 0 20"},
 };
