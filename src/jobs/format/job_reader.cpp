@@ -17,6 +17,12 @@ bool IsCutShort(const FeatureGeometry& written, const FeatureGeometry& before) {
          std::ranges::equal(written.Parts(), std::span(before.Parts()).first(written.Parts().size()));
 }
 
+std::uint64_t ChargeFor(const MenuAttributeDef& menu) {
+  return job_memory::kMenuDefinition + menu.items.size() * job_memory::kListSlot;
+}
+std::uint64_t ChargeFor(const NumericAttributeDef&) { return job_memory::kNumericDefinition; }
+std::uint64_t ChargeFor(const TextAttributeDef&) { return job_memory::kTextDefinition; }
+
 /// Builds a container from a file's records.
 ///
 /// A marker that names an existing feature announces that it is written anew. What it had is kept until the new records
@@ -72,12 +78,7 @@ class Replay {
   FeatureIndexEntry* CurrentFeature() { return job_.features.Find(level_->feature); }
 
   void TakeDefinition(AttributeDef definition) {
-    constexpr std::array kCharges{job_memory::kMenuDefinition, job_memory::kNumericDefinition,
-                                  job_memory::kTextDefinition};
-    job_.jobMemoryCount += kCharges[definition.index()];
-    if (const auto* menu = std::get_if<MenuAttributeDef>(&definition)) {
-      job_.jobMemoryCount += menu->items.size() * job_memory::kListSlot;
-    }
+    job_.jobMemoryCount += std::visit([](const auto& alternative) { return ChargeFor(alternative); }, definition);
     if (!job_.types.empty()) job_.types.back().attributes.push_back(std::move(definition));
   }
 

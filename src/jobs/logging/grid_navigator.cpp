@@ -1,7 +1,5 @@
 #include "jobs/logging/grid_navigator.h"
 
-#include <array>
-
 #include "core/alarms/alarm_list.h"
 #include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
@@ -16,11 +14,16 @@ namespace {
 /// Of the job's memory count.
 constexpr std::uint64_t kGridMemoryLimit = 4'980'000;
 
+int ChargeOfValue(const MenuAttributeDef&) { return 12; }
+int ChargeOfValue(const NumericAttributeDef&) { return 20; }
+int ChargeOfValue(const TextAttributeDef&) { return 12; }
+
 std::uint64_t EstimatePointCharge(const FeatureType& type) {
   constexpr int kPointCharge = 28;
-  constexpr std::array kChargeOfKind{12, 20, 12};  // Menu, number, text.
   std::uint64_t charge = kPointCharge;
-  for (const AttributeDef& attribute : type.attributes) charge += kChargeOfKind[attribute.index()];
+  for (const AttributeDef& attribute : type.attributes) {
+    charge += std::visit([](const auto& definition) { return ChargeOfValue(definition); }, attribute);
+  }
   return charge;
 }
 

@@ -61,28 +61,33 @@ void TypeNumber(const NumericAttributeDef& definition, NumericValue value, const
                                definition.name);
 }
 
+std::string TextOf(const MenuAttributeDef& menu, const AttributeValue& value) {
+  return std::string(GetItemText(std::get<MenuValue>(value), menu));
+}
+std::string TextOf(const NumericAttributeDef& number, const AttributeValue& value) {
+  return Format("%.*f", DecimalsOf(number), std::get<NumericValue>(value).value);
+}
+std::string TextOf(const TextAttributeDef&, const AttributeValue& value) { return std::get<TextValue>(value).text; }
+
+void Edit(const MenuAttributeDef& menu, const AttributeValue& value, const Store& store) {
+  TheDesktop().Add<AttributeMenuScreen>(menu, std::get<MenuValue>(value), store);
+}
+void Edit(const NumericAttributeDef& number, const AttributeValue& value, const Store& store) {
+  TypeNumber(number, std::get<NumericValue>(value), store);
+}
+void Edit(const TextAttributeDef& text, const AttributeValue& value, const Store& store) {
+  TheDesktop().Add<TextEntryPopup>(text.name, text.maximumLength, std::get<TextValue>(value).text,
+                                   [store](const std::string& entered) { store(TextValue{entered}); });
+}
+
 }  // namespace
 
 std::string FormatAttributeValue(const AttributeDef& definition, const AttributeValue& value) {
-  if (const auto* menu = std::get_if<MenuAttributeDef>(&definition)) {
-    return std::string(GetItemText(std::get<MenuValue>(value), *menu));
-  }
-  if (const auto* numeric = std::get_if<NumericAttributeDef>(&definition)) {
-    return Format("%.*f", DecimalsOf(*numeric), std::get<NumericValue>(value).value);
-  }
-  return std::get<TextValue>(value).text;
+  return std::visit([&](const auto& alternative) { return TextOf(alternative, value); }, definition);
 }
 
 void EditAttributeValue(const AttributeDef& definition, const AttributeValue& value, Store store) {
-  if (const auto* menu = std::get_if<MenuAttributeDef>(&definition)) {
-    TheDesktop().Add<AttributeMenuScreen>(*menu, std::get<MenuValue>(value), std::move(store));
-  } else if (const auto* numeric = std::get_if<NumericAttributeDef>(&definition)) {
-    TypeNumber(*numeric, std::get<NumericValue>(value), store);
-  } else {
-    const auto& text = std::get<TextAttributeDef>(definition);
-    TheDesktop().Add<TextEntryPopup>(text.name, text.maximumLength, std::get<TextValue>(value).text,
-                                     [store](const std::string& entered) { store(TextValue{entered}); });
-  }
+  std::visit([&](const auto& alternative) { Edit(alternative, value, store); }, definition);
 }
 
 }  // namespace plotvista
