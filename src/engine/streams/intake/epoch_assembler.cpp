@@ -204,11 +204,13 @@ bool EpochAssembler::MeasuresLockTimes(const Rtcm3Observations& message) {
   return messagesAlike_ < kEnoughAlike;
 }
 
+/// The station may count from zero again. A step beyond its highest count cannot lead back to the last one.
 void EpochAssembler::CountLossOfAll(BaseEpoch& epoch) {
-  ++untoldLosses_;
+  constexpr int kRtcm23Counts = 32;
+  untoldLosses_ += kRtcm23Counts;
   for (const SvIndex sv : epoch.sets.carrier.l1) {
     BaseSatellite& record = epoch.satellites[sv];
-    NoteSlipCount(record, record.signal.l1.slipCount + 1);
+    NoteSlipCount(record, record.signal.l1.slipCount + kRtcm23Counts);
   }
 }
 

@@ -65,7 +65,7 @@ class EpochAssembler {
   EngineLog log_;
   PerBand<std::uint8_t> lockIndicators_;
   SvArray<Continuity> continuity_;
-  int untoldLosses_ = 0;   ///< Of all carriers; they add to what RTCM 2.3 counts.
+  int untoldLosses_ = 0;   ///< What losses of all carriers add to the counts of RTCM 2.3.
   int commonLock_ = 0;     ///< The RTCM 3 lock time that all satellites had,
   int messagesAlike_ = 0;  ///< in so many messages in a row.
   SvArray<Unwrapping> unwrapping_;

@@ -24,6 +24,8 @@ constexpr MendedDay kMendedDays[] = {
     {"a slow climb was lost in the noise of short epochs", "hour=1.3 rate=5 period=15 | 301 raise-pole 1.2 13"},
     {"satellites that settled on a half cycle looked like motion", "seed=801307 hour=11.8 | 60 shade 4 115"},
     {"a base started again and counted its losses of lock as before", "seed=11 hour=11 rtcm=2 | 150 base-restart 0 20"},
+    {"the same after losses before its restart",
+     "seed=900857 hour=21 rtcm=2 | 60 base-shade 7 12 | 198 base-restart 0 25"},
 };
 
 TEST(MendedDays, StayMended) {

@@ -40,10 +40,11 @@ class Radio {
     for (; !waiting_.empty() && waiting_.front().arrival <= seconds; waiting_.pop_front()) {
       const auto& [bytes, claimError, damaged] = waiting_.front().message;
       received.insert(received.end(), bytes.begin(), bytes.end());
+      if (!damaged && std::exchange(awaitsObservations_, false)) changedAt_ = seconds;
       if (!claimError) continue;
       const bool changed = *claimError != claimErrors_.back();
       if (changed) claimErrors_ = {claimErrors_.back(), *claimError};
-      if (changed || unsure_) changedAt_ = seconds;
+      awaitsObservations_ |= changed || unsure_;
       unsure_ = damaged;
     }
     return received;
@@ -53,8 +54,9 @@ class Radio {
   std::span<const sky::Ecef> ClaimErrors(double seconds) const {
     // New coordinates count from the base's next observations on, and the last fix is carried on until RTK has started
     // again.
-    const double toTakeEffect = day_.period + 8;
-    return std::span(claimErrors_).last(unsure_ || seconds < changedAt_ + toTakeEffect ? 2 : 1);
+    constexpr double kToTakeEffect = 10;
+    const bool mayBeEither = unsure_ || awaitsObservations_ || seconds < changedAt_ + kToTakeEffect;
+    return std::span(claimErrors_).last(mayBeEither ? 2 : 1);
   }
 
  private:
@@ -68,7 +70,8 @@ class Radio {
   std::deque<Sent> waiting_;
   std::array<sky::Ecef, 2> claimErrors_;
   double changedAt_ = 0;
-  bool unsure_ = false;  // The last position may have been too damaged to be taken.
+  bool unsure_ = false;              // The last position may have been too damaged to be taken.
+  bool awaitsObservations_ = false;  // to which new coordinates apply
 };
 
 /// What the application asks of the engine when its user initialises RTK.
