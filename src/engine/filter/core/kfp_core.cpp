@@ -137,9 +137,8 @@ void KfpCore::PredictDisplacement(const KfpDynamics& dynamics) {
 }
 
 KfpStatus KfpCore::CarrierUpdate() {
-  static constexpr UpdateKind kCarrier{&State::displacement,       &State::carrierRejectedMs,
-                                       KfpStatus::CarrierSingular, KfpStatus::CarrierRejectedTooLong,
-                                       kClimbOverSpread,           kUnseenClimb};
+  static constexpr UpdateKind kCarrier{&State::displacement, &State::carrierRejectedMs, KfpStatus::CarrierSingular,
+                                       KfpStatus::CarrierRejectedTooLong};
   if (moved_ && !carriers_.empty()) {
     if (const KfpStatus status = Absorb(carriers_, kCarrier); status != KfpStatus::Done) return status;
     AddScaled(state_->position.value, 1, correction_);
@@ -163,6 +162,16 @@ KfpStatus KfpCore::CodeUpdate() {
   return codes_.empty() ? KfpStatus::Done : Absorb(codes_, kCode);
 }
 
+/// By the carriers, of which `offset` has been taken out.
+std::optional<KfpVector> KfpCore::CorrectDisplacement(const CommonOffset& offset) {
+  KfpMatrix& covariance = state_->displacement.covariance;
+  KfpMatrix loose = covariance;
+  loose[kKfpClock][kKfpClock] += Square(kClimbOverSpread) * offset.variance + Square(kUnseenClimb);
+  const std::optional<KfpVector> correction = GuardedUpdate(carriers_, loose, log_);
+  // The errors of successive changes cancel, so their covariances add up as if the spread told the whole doubt.
+  return ReduceCovariance(carriers_, covariance) ? correction : std::nullopt;
+}
+
 KfpStatus KfpCore::Absorb(KfpMeasurementSet& set, const UpdateKind& kind) {
   KfpEstimate& estimate = (*state_).*kind.estimate;
   std::uint32_t& rejectedMs = (*state_).*kind.rejectedMs;
@@ -170,12 +179,11 @@ KfpStatus KfpCore::Absorb(KfpMeasurementSet& set, const UpdateKind& kind) {
   SubtractStateChange(set, correction_);
   const CommonOffset offset = EstimateCommonOffset(set);
   estimate.value[kKfpClock] += offset.mean;
-  KfpMatrix loose = estimate.covariance;
-  loose[kKfpClock][kKfpClock] += Square(kind.clockOverSpread) * offset.variance + Square(kind.clockSigma);
-  // The errors of successive changes cancel, so their covariances add up as if the spread told the whole doubt.
   estimate.covariance[kKfpClock][kKfpClock] += offset.variance;
-  const std::optional<KfpVector> correction = GuardedUpdate(set, loose, log_);
-  if (!correction || !ReduceCovariance(set, estimate.covariance)) return kind.singular;
+
+  const std::optional<KfpVector> correction =
+      &set == &carriers_ ? CorrectDisplacement(offset) : GuardedUpdate(set, estimate.covariance, log_);
+  if (!correction) return kind.singular;
   correction_ = *correction;
   if (set.empty()) {
     rejectedMs += state_->intervalMs;

@@ -87,9 +87,6 @@ class KfpCore {
     std::uint32_t State::*rejectedMs;
     KfpStatus singular;
     KfpStatus rejectedTooLong;
-    /// The doubt about the clock: a factor on the spread of the measurements about it, and metres in any case.
-    double clockOverSpread = 1;
-    double clockSigma = 0;
   };
 
   KfpStatus Fail(KfpStatus reason);
@@ -98,6 +95,7 @@ class KfpCore {
   void PredictDisplacement(const KfpDynamics& dynamics);
   KfpStatus CarrierUpdate();
   KfpStatus CodeUpdate();
+  std::optional<KfpVector> CorrectDisplacement(const CommonOffset& offset);
   KfpStatus Absorb(KfpMeasurementSet& set, const UpdateKind& kind);
   void LogCovariance(const char* title) const;
 

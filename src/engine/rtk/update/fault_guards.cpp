@@ -31,15 +31,6 @@ double rowPriorVariance(const DesignRow& row, const PackedSymMatrix& covariance,
   return variance;
 }
 
-int degreesOfFreedom(const MeasurementBlock& block, const PostfitRule& rule) {
-  return std::max(block.satellites.Count() - rule.unknowns, 0);
-}
-
-double postfitThreshold(const PostfitRule& rule, int freedom) {
-  const double scale = Square(rule.isolation.thresholdInflation) * (rule.varianceScale > 0 ? rule.varianceScale : 1);
-  return scale * chiSquare99(freedom);
-}
-
 int worstRow(const UpdateGain& gain, int rowCount) {
   int worst = 0;
   for (int row = 1; row < rowCount; ++row) {
@@ -76,27 +67,25 @@ void prefitGuard(MeasurementBlock& block, const PackedSymMatrix& covariance, SvS
   block.satellites.Clear();
 }
 
-bool passesPostfitTest(const MeasurementBlock& block, const UpdateGain& gain, const PostfitRule& rule) {
-  const int freedom = degreesOfFreedom(block, rule);
-  return rule.isolation.maxIsolated < 0 || freedom == 0 ||
-         gain.ChiSquare(block.rows) <= postfitThreshold(rule, freedom);
-}
-
 bool postfitTest(MeasurementBlock& block, UpdateGain& gain, const PostfitRule& rule, ObservationType type,
                  EngineLog log) {
   if (rule.isolation.maxIsolated < 0) return true;
   int& freedom = block.degreesOfFreedom;
-  freedom = degreesOfFreedom(block, rule);
-  if (passesPostfitTest(block, gain, rule)) return true;
+  freedom = std::max(block.satellites.Count() - rule.unknowns, 0);
+  if (freedom == 0) return true;
 
+  const double scale = Square(rule.isolation.thresholdInflation) * (rule.varianceScale > 0 ? rule.varianceScale : 1);
+  const auto threshold = [&] { return scale * chiSquare99(freedom); };
   double statistic = gain.ChiSquare(block.rows);
+  if (statistic <= threshold()) return true;
+
   for (int rounds = std::min(freedom - 1, rule.isolation.maxIsolated); rounds > 0; --rounds) {
     const int worst = worstRow(gain, block.satellites.Count());
     statistic -= gain.ShareOf(worst);
     gain.RemoveRow(worst);
     rejectRow(block, &block.rows[worst], type, log);
     --freedom;
-    if (statistic < postfitThreshold(rule, freedom)) return true;
+    if (statistic < threshold()) return true;
   }
   return false;
 }

@@ -21,11 +21,8 @@ struct PostfitRule {
   double varianceScale = 0;        ///< Multiplies the threshold when above 0.
 };
 
-/// The chi-square test of the whole update.
-bool passesPostfitTest(const MeasurementBlock& block, const UpdateGain& gain, const PostfitRule& rule);
-
-/// The same, with isolation: while it fails, the observation that explains most of the misfit is rejected, from the
-/// gain too. False when the fault cannot be isolated. Sets the block's degrees of freedom.
+/// The chi-square test of the whole update. While it fails, the observation that explains most of the misfit is
+/// rejected, from the gain too. False when the fault cannot be isolated. Sets the block's degrees of freedom.
 bool postfitTest(MeasurementBlock& block, UpdateGain& gain, const PostfitRule& rule, ObservationType type,
                  EngineLog log);
 

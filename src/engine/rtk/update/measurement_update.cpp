@@ -62,7 +62,7 @@ class MeasurementUpdate {
     if (kind_.isCarrier) StartSatelliteStates();
     BuildRows();
     const double clockTerm = TakeOutClock();
-    if (kind_.type == ObservationType::Carrier1) DoubtPosition();
+    if (AcceptAgreeingCarriers()) return {.accepted = block_.satellites.Count(), .clockTerm = clockTerm};
     prefitGuard(block_, space_.covariance, batch_.suspects, kind_.type, filter_.log);
 
     UpdateGain gain(filter_.allocator, space_.covariance, block_);
@@ -71,8 +71,7 @@ class MeasurementUpdate {
       return {.singular = true, .clockTerm = clockTerm};
     }
     if (postfitTest(block_, gain, Rule(), kind_.type, filter_.log) && block_.satellites.Any()) {
-      applyUpdate(filter_, block_, gain);
-      RefreshAges();
+      Accept(gain);
     } else {
       Refuse();
     }
@@ -230,21 +229,37 @@ class MeasurementUpdate {
 
   /// The codes have just moved the position of a moving rover, and with multipath that may have been by metres, which
   /// looks like slips on all satellites. Where the carriers agree once the position is free, they are right.
-  void DoubtPosition() {
-    const bool canJudge = filter_.kinematicModelRow().hasVelocity && block_.satellites.Count() >= kFewestAgainstCodes;
-    if (!canJudge || AllAgree()) return;
+  bool AcceptAgreeingCarriers() {
+    const bool canJudge = kind_.type == ObservationType::Carrier1 && filter_.kinematicModelRow().hasVelocity &&
+                          block_.satellites.Count() >= kFewestAgainstCodes &&
+                          (block_.satellites & batch_.suspects).Empty();
+    if (!canJudge) return false;
+    if (AcceptAll()) return true;
+
     const PackedSymMatrix believed = space_.covariance;
     unlearnBaseline(space_, kMisledSigma);
-    if (AllAgree()) {
+    if (AcceptAll()) {
       filter_.log.Print("[Codes have misled the position]\n");
-    } else {
-      space_.covariance = believed;
+      return true;
     }
+    space_.covariance = believed;
+    return false;
   }
 
-  bool AllAgree() const {
-    const UpdateGain gain(filter_.allocator, space_.covariance, block_);
-    return gain.Ok() && passesPostfitTest(block_, gain, Rule());
+  /// Or changes nothing, when a test of all together fails.
+  bool AcceptAll() {
+    PostfitRule rule = Rule();
+    rule.isolation.maxIsolated = 0;
+    UpdateGain gain(filter_.allocator, space_.covariance, block_);
+    if (!gain.Ok() || !postfitTest(block_, gain, rule, kind_.type, filter_.log)) return false;
+    Accept(gain);
+    CountSkips();
+    return true;
+  }
+
+  void Accept(const UpdateGain& gain) {
+    applyUpdate(filter_, block_, gain);
+    RefreshAges();
   }
 
   void RefreshAges() {
