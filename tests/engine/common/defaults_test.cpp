@@ -120,7 +120,7 @@ Model ionosphere for baselines longer, km : 3.0
 Do not Model ionosphere for baselines longer, km : 200.0
 Model ionosphere for code measurements : Y
 Troposphere baseline length ppm factor : 0.05
-Troposphere altitude ppm factor : 5.0
+Troposphere altitude ppm factor : 40.0
 Troposphere correlation interval, seconds : 10
 Do not model troposphere for baselines shorter : 15
 Do not model troposphere for delta altitude less : 100

@@ -103,7 +103,8 @@ struct SuppSettings {
 
   // Troposphere.
   double troposphereLengthPpm = 0.05;
-  double troposphereHeightPpm = 5.0;
+  /// By how much the refractivity of the air near the ground departs from the standard atmosphere's.
+  double troposphereHeightPpm = 40.0;
   int troposphereCorrelationTime = 10;
   int troposphereOffBelowKm = 15;
   int troposphereOffBelowHeight = 100;

@@ -36,7 +36,7 @@ struct FilterTuning {
   bool troposphereForCode = true;
   double troposphereSigma = 0;  ///< Cycles; see `updateTropoScale`.
   double tropoLengthPpm = 0.05;
-  double tropoAltitudePpm = 5.0;
+  double tropoAltitudePpm = 40.0;
   double tropoCorrelationTime = 10.0;
 
   bool codeBiasEstimation = true;

@@ -26,6 +26,8 @@ constexpr MendedDay kMendedDays[] = {
     {"a base started again and counted its losses of lock as before", "seed=11 hour=11 rtcm=2 | 150 base-restart 0 20"},
     {"the same after losses before its restart",
      "seed=900857 hour=21 rtcm=2 | 60 base-shade 7 12 | 198 base-restart 0 25"},
+    {"the air between the heights of base and rover was taken to be as in the standard atmosphere",
+     "seed=930683 hour=5.2 rise=-77 pace=9.1 | 873 unhealthy 2 0 | 876 receiver-restart 0 57 | 991 shade 6 69"},
 };
 
 TEST(MendedDays, StayMended) {
