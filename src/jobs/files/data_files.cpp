@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 #include "base/text.h"
 #include "jobs/logging/job_store.h"
@@ -36,6 +37,15 @@ bool IsCompanionOf(std::string_view name, std::string_view owner) {
   return HasExtension(owner, kJobExtension) && IsCompanion(name) &&
          CompareFolded(BaseNameOf(name), BaseNameOf(owner)) == 0;
 }
+
+/// The job of a companion; any other file itself.
+std::string OwnerOf(std::string_view name) {
+  return IsCompanion(name) ? std::string(BaseNameOf(name)).append(kJobExtension) : std::string(name);
+}
+
+struct OrderedFolded {
+  bool operator()(std::string_view a, std::string_view b) const { return CompareFoldedN(a, b, std::string::npos) < 0; }
+};
 
 /// Its extension is the day of the year.
 bool IsSurveyFile(std::string_view name) {
@@ -98,6 +108,22 @@ std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions) {
   return files;
 }
 
+std::vector<FileListEntry> TakeOldest(std::vector<FileListEntry>& files, std::size_t most) {
+  if (files.size() <= most) return {};
+  std::vector<std::pair<std::int64_t, std::size_t>> times;  // Each with its place, so that no two are equal
+  for (const FileListEntry& file : files) times.emplace_back(ToGpsSeconds(file.modified), times.size());
+  std::vector<std::pair<std::int64_t, std::size_t>> sorted = times;
+  const auto firstKept = sorted.end() - static_cast<std::ptrdiff_t>(most);
+  std::ranges::nth_element(sorted, firstKept);
+
+  std::vector<FileListEntry> oldest, newest;
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    (times[i] < *firstKept ? oldest : newest).push_back(std::move(files[i]));
+  }
+  files = std::move(newest);
+  return oldest;
+}
+
 std::uint64_t TotalSize(const std::vector<FileListEntry>& files) {
   std::uint64_t total = 0;
   for (const FileListEntry& file : files) total += file.size;
@@ -121,10 +147,12 @@ bool DeleteDataFile(std::string_view name, Volume volume) {
   return true;
 }
 
-bool DeleteAllDataFiles(Volume volume) {
+bool DeleteAllDataFiles(Volume volume, const std::vector<FileListEntry>& kept) {
+  std::set<std::string, OrderedFolded> keptNames;
+  for (const FileListEntry& file : kept) keptNames.insert(file.name);
   bool deleted = true;
   for (const FileListEntry& file : ListDataFiles(volume, Companions::With)) {
-    deleted &= DeleteUnlessInUse(file.name, volume);
+    if (!keptNames.contains(OwnerOf(file.name))) deleted &= DeleteUnlessInUse(file.name, volume);
   }
   return deleted;
 }

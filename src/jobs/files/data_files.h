@@ -20,6 +20,8 @@ bool HasExtension(std::string_view name, std::string_view extension);
 
 /// Oldest first.
 std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions);
+/// Takes the oldest files off a list that has more than `most`, and returns them. Both parts keep their order.
+std::vector<FileListEntry> TakeOldest(std::vector<FileListEntry>& files, std::size_t most);
 std::uint64_t TotalSize(const std::vector<FileListEntry>& files);
 /// For a job, with its raw data.
 std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
@@ -27,8 +29,9 @@ std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
 /// A job takes its waypoints along, and its raw data up to the first missing number. False, with nothing deleted, also
 /// for a file in use: the open job, a file being recorded or an open map.
 bool DeleteDataFile(std::string_view name, Volume volume);
-/// False when something is left, as it is in use or cannot be deleted.
-bool DeleteAllDataFiles(Volume volume);
+/// All but those in `kept` and their companions. False when something else is left, as it is in use or cannot be
+/// deleted.
+bool DeleteAllDataFiles(Volume volume, const std::vector<FileListEntry>& kept = {});
 
 // Copying goes from the internal memory to the card.
 

@@ -51,9 +51,11 @@ FileManagerScreen::FileManagerScreen(Volume volume)
 
 void FileManagerScreen::FillList(int selectedRow) {
   files_ = ListDataFiles(volume_, Companions::Without);
-  files_.resize(std::min(files_.size(), kMostFilesListed));
+  unlisted_ = TakeOldest(files_, kMostFilesListed);
   list_.Clear();
-  for (const FileListEntry& file : files_) list_.AddToEnd(MarkedName(file));
+  if (!unlisted_.empty()) list_.AddToEnd("...").enabled = false;
+  int id = 0;
+  for (const FileListEntry& file : files_) list_.AddToEnd(MarkedName(file), id++);
   if (files_.empty()) list_.AddToEnd(TextId::NoFiles);
   list_.Select(selectedRow);
   list_.TakeFocus();
@@ -114,7 +116,7 @@ void FileManagerScreen::Delete() {
 void FileManagerScreen::DeleteAll() {
   FillList(0);  // Another card may have come in: the user is to see what goes.
   if (files_.empty() || !AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
-  const bool deleted = DeleteAllDataFiles(volume_);
+  const bool deleted = DeleteAllDataFiles(volume_, unlisted_);
   FillList(0);
   if (!deleted) ShowError(TextId::CannotDeleteFile);
 }

@@ -6,7 +6,7 @@
 namespace plotvista {
 
 /// The data files of a volume, oldest first, to be deleted or copied to the card. "+" before a name says that the file
-/// has changed since it was last copied, "-" that it has not.
+/// has changed since it was last copied, "-" that it has not. Of very many only the newest are listed, below "...".
 class FileManagerScreen : public TitledDialog {
  public:
   explicit FileManagerScreen(Volume volume);
@@ -15,7 +15,7 @@ class FileManagerScreen : public TitledDialog {
 
  private:
   void FillList(int selectedRow);
-  const FileListEntry& SelectedFile() const { return files_[list_.SelectedIndex()]; }
+  const FileListEntry& SelectedFile() const { return files_[*list_.SelectedId()]; }
   void ShowFileInfo();
 
   void Delete();
@@ -26,6 +26,7 @@ class FileManagerScreen : public TitledDialog {
 
   const Volume volume_;
   std::vector<FileListEntry> files_;
+  std::vector<FileListEntry> unlisted_;
   KitVerticalList& list_;
   KitTextBox& info_;
   KitTextButton& delete_;

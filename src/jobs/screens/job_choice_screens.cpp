@@ -15,22 +15,27 @@
 namespace plotvista {
 namespace {
 
-constexpr int kMostFilesListed = 255;
+constexpr std::size_t kMostFilesListed = 255;
 constexpr TextStyle kRowStyle{.font = FontId::BArial15};
 
-/// The files of one kind on the storage volume.
+/// The files of one kind on the storage volume. Of very many only the newest are listed, above "...".
 class JobFileScreen : public TitledDialog {
  public:
   JobFileScreen(TextId title, std::string_view extension, std::function<void(const std::string&)> onChoose)
       : TitledDialog(title), list_(Add<KitVerticalList>(Client(), Frame::None, kRowStyle)) {
-    for (const FileListEntry& file : ListFilesWithDates(GetStorageVolume())) {
-      if (file.IsFolder() || !HasExtension(file.name, extension) || list_.Count() == kMostFilesListed) continue;
+    std::vector<FileListEntry> files = ListFilesWithDates(GetStorageVolume());
+    std::erase_if(files, [extension](const FileListEntry& file) {
+      return file.IsFolder() || !HasExtension(file.name, extension);
+    });
+    const bool hasMore = !TakeOldest(files, kMostFilesListed).empty();
+    for (const FileListEntry& file : files) {
       list_.AddToEnd(file.name, [this, onChoose, name = file.name] {
         Destroy();
         onChoose(name);
       });
     }
-    if (list_.Count() == 0) list_.AddToEnd(TextId::NoFiles, [this] { Destroy(); });
+    if (hasMore) list_.AddToEnd("...").enabled = false;
+    if (files.empty()) list_.AddToEnd(TextId::NoFiles, [this] { Destroy(); });
   }
 
   bool OnKey(Key key) override {

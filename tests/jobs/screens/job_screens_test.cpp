@@ -159,6 +159,36 @@ TEST_F(JobScreensTest, TheFileManagerCopiesAndDeletes) {
   EXPECT_EQ(Screen().FocusedText(), "Done");
 }
 
+TEST_F(JobScreensTest, OfVeryManyFilesTheNewestAreListedAndTheOthersStay) {
+  Exit();
+  const auto now = std::filesystem::file_time_type::clock::now();
+  for (int age = 0; age < 1002; ++age) {
+    const std::filesystem::path path = PathOf(Format("J%04d.QPJ", age));
+    WriteText(path, "job");
+    last_write_time(path, now - std::chrono::minutes(age));
+  }
+  for (const char* companion : {"J0999.R00", "j1000.r00"}) WriteText(PathOf(companion), "raw data");
+  StartAtPage(PageId::Map);
+  Menu("Open Job");
+  EXPECT_THAT(Screen().ListRows(), testing::SizeIs(256));
+  EXPECT_EQ(Screen().ListRows().front(), "J0000.QPJ");
+  EXPECT_EQ(Screen().ListRows().back(), "...");
+  Screen().Press(Key::Escape);
+
+  Menu("File Manager");
+  EXPECT_THAT(Screen().ListRows(), testing::SizeIs(1001));
+  EXPECT_EQ(Screen().ListRows().front(), "...");
+  EXPECT_EQ(Screen().FocusedText(), "+J0999.QPJ");
+  Screen().ExpectTidy("job-very-many-files");
+  Screen().Press({Key::Left, Key::Enter});
+  Screen().ExpectTexts({"J0999.QPJ"});
+  Screen().Press({Key::Escape, Key::Right, Key::Enter});
+  Button("Yes");
+  EXPECT_THAT(Screen().ListRows(), ElementsAre("+J1001.QPJ", "+J1000.QPJ"));
+  EXPECT_TRUE(exists(PathOf("j1000.r00")));
+  EXPECT_FALSE(exists(PathOf("J0999.R00")));
+}
+
 TEST_F(JobScreensTest, TipsLeafRoundAndAboutCountsWhatIsFree) {
   Menu("Tips on...");
   Screen().Choose("Nav Screen");
