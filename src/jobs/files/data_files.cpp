@@ -77,12 +77,18 @@ bool IsSameOnSdCard(const std::string& name) {
   return same;
 }
 
-bool CopyFileToSdCard(const std::string& name) {
-  const Folder& card = VolumeFolder(Volume::Card);
-  if (card.IsInUse(name)) {
+/// Where each file is on the card, or is to be.
+std::vector<std::filesystem::path> LocateOnSdCard(const std::vector<FileListEntry>& files) {
+  std::vector<std::string> names;
+  std::ranges::transform(files, std::back_inserter(names), &FileListEntry::name);
+  return VolumeFolder(Volume::Card).LocateAll(names);
+}
+
+bool CopyFileToSdCard(const std::string& name, const std::filesystem::path& target) {
+  if (IsFileInUse(target)) {
     // What is logged into a file that has been replaced would be lost. But a map that is read there may be ours.
     if (!IsSameOnSdCard(name)) return false;
-  } else if (!VolumeFolder(Volume::Internal).CopyTo(name, card)) {
+  } else if (!VolumeFolder(Volume::Internal).CopyTo(name, VolumeFolder(Volume::Card), target)) {
     return false;
   }
   ClearArchiveAttribute(name, Volume::Internal);
@@ -179,11 +185,13 @@ bool HasRoomOnSdCard(const std::vector<FileListEntry>& files) {
 
 std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files) {
   std::vector<std::string> names;
-  for (const FileListEntry& file : files) {
+  const std::vector<std::filesystem::path> places = LocateOnSdCard(files);
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    const FileListEntry& file = files[i];
     const bool isSurvey = IsSurveyFile(file.name);
     const auto isNamed = [&file](std::string_view extension) { return HasExtension(file.name, extension); };
     if (!isSurvey && std::ranges::none_of(kWorkExtensions, isNamed)) continue;
-    const Result<Bytes> onCard = VolumeFolder(Volume::Card).Read(file.name);
+    const Result<Bytes> onCard = ReadWholeFile(places[i]);
     if (!onCard) continue;
     const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
     if (!ours) continue;
@@ -199,7 +207,11 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
 }
 
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
-  return std::ranges::all_of(files, CopyFileToSdCard, &FileListEntry::name);
+  const std::vector<std::filesystem::path> targets = LocateOnSdCard(files);
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    if (!CopyFileToSdCard(files[i].name, targets[i])) return false;
+  }
+  return true;
 }
 
 }  // namespace plotvista

@@ -31,6 +31,17 @@ std::vector<std::string> EntryNames(const fs::path& folder) {
   return names;
 }
 
+/// Of `EntryNames`, the one that has the name in whatever case; for a new name, the name itself.
+std::string_view FindEntry(const std::vector<std::string>& entries, std::string_view name) {
+  const auto alike = std::ranges::equal_range(entries, name, [](std::string_view a, std::string_view b) {
+    return CompareFoldedN(a, b, std::string::npos) < 0;
+  });
+  if (std::ranges::find(alike, name) != alike.end()) return name;
+  const auto other =
+      std::ranges::find_if(alike, [name](const std::string& entry) { return CompareFolded(entry, name) == 0; });
+  return other != alike.end() ? *other : name;
+}
+
 std::optional<FileListEntry> Describe(const fs::path& path) {
   struct stat status {};
   if (stat(path.c_str(), &status) != 0) return std::nullopt;
@@ -67,10 +78,17 @@ Result<fs::path> Folder::Locate(std::string_view name) const {
   if (!checked) return Failure{"\"" + Windows1252ToUtf8(name) + "\" is not a valid file name"};
   const fs::path exact = path_ / Windows1252ToUtf8(*checked);
   if (access(exact.c_str(), F_OK) == 0) return exact;
-  for (const std::string& other : EntryNames(path_)) {
-    if (CompareFolded(other, *checked) == 0) return path_ / Windows1252ToUtf8(other);
+  return path_ / Windows1252ToUtf8(FindEntry(EntryNames(path_), *checked));
+}
+
+std::vector<fs::path> Folder::LocateAll(const std::vector<std::string>& names) const {
+  const std::vector<std::string> entries = EntryNames(path_);
+  std::vector<fs::path> paths;
+  for (const std::string& name : names) {
+    const std::optional<std::string_view> checked = CheckFileName(name);
+    paths.push_back(checked ? path_ / Windows1252ToUtf8(FindEntry(entries, *checked)) : fs::path());
   }
-  return exact;
+  return paths;
 }
 
 bool Folder::Has(std::string_view name) const {
@@ -102,18 +120,29 @@ Result<void> Folder::Rename(std::string_view name, std::string_view newName) con
   if (!from) return from.Error();
   const Result<fs::path> to = Locate(newName);
   if (!to) return to.Error();
-  const std::uint64_t replacedSize = *from == *to ? 0 : SizeOrZero(*to);
-  if (rename(from->c_str(), to->c_str()) != 0) return SystemFailure("rename", from->native());
+  return Move(*from, *to);
+}
+
+Result<void> Folder::Move(const fs::path& from, const fs::path& to) const {
+  const std::uint64_t replacedSize = from == to ? 0 : SizeOrZero(to);
+  if (rename(from.c_str(), to.c_str()) != 0) return SystemFailure("rename", from.native());
   limit_->GiveBack(replacedSize);
   return SyncFolder(path_);
 }
 
 Result<void> Folder::CopyTo(std::string_view name, const Folder& destination) const {
+  const Result<fs::path> target = destination.Locate(name);
+  if (!target) return target.Error();
+  return CopyTo(name, destination, *target);
+}
+
+Result<void> Folder::CopyTo(std::string_view name, const Folder& destination, const fs::path& target) const {
   constexpr std::size_t kChunkSize = 1 << 16;
   Result<File> source = Open(name, OpenMode::Read);
   if (!source) return source.Error();
   const std::string draftName = DraftFileName();
-  Result<File> draft = destination.Open(draftName, OpenMode::Create);
+  const fs::path draftPath = destination.path_ / draftName;
+  Result<File> draft = File::Open(draftPath, OpenMode::Create, destination.limit_);
   if (!draft) return draft.Error();
 
   Bytes chunk(kChunkSize);
@@ -122,7 +151,7 @@ Result<void> Folder::CopyTo(std::string_view name, const Folder& destination) co
     const std::size_t count = source->ReadFileBytes(chunk);
     copied = count > 0 && draft->WriteFileBytes(ByteSpan(chunk).first(count));
   }
-  if (copied && draft->CloseFile() && destination.Rename(draftName, name)) return {};
+  if (copied && draft->CloseFile() && destination.Move(draftPath, target)) return {};
 
   destination.Delete(draftName);
   return Failure{"cannot copy " + Windows1252ToUtf8(name) + " to " + destination.path_.native() +

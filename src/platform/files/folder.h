@@ -48,6 +48,8 @@ class Folder {
 
   /// The path of the entry of that name, in whatever case it has; for a new name, the path it would get.
   Result<std::filesystem::path> Locate(std::string_view name) const;
+  /// The same for many names, in one reading of the folder. The path of an invalid name is empty.
+  std::vector<std::filesystem::path> LocateAll(const std::vector<std::string>& names) const;
 
   /// Whether there is an entry of that name, of whatever kind and even if it cannot be read.
   bool Has(std::string_view name) const;
@@ -60,6 +62,8 @@ class Folder {
   Result<void> Rename(std::string_view name, std::string_view newName) const;
   /// All or nothing; replaces a file of that name in `destination`.
   Result<void> CopyTo(std::string_view name, const Folder& destination) const;
+  /// The same for who has located the name in `destination` already.
+  Result<void> CopyTo(std::string_view name, const Folder& destination, const std::filesystem::path& target) const;
   /// False also when there is no such file.
   bool Delete(std::string_view name) const;
   bool ClearArchiveAttribute(std::string_view name) const;
@@ -76,6 +80,9 @@ class Folder {
   void LimitFreeSpace(std::optional<std::uint64_t> freeBytes) const { limit_->Set(freeBytes); }
 
  private:
+  /// Within the folder; replaces a file at `to`.
+  Result<void> Move(const std::filesystem::path& from, const std::filesystem::path& to) const;
+
   std::filesystem::path path_;
   std::shared_ptr<SpaceLimit> limit_ = std::make_shared<SpaceLimit>();
 };

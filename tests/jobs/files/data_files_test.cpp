@@ -71,8 +71,10 @@ TEST_F(DataFilesTest, ACopyNeverReplacesAFileInUse) {
 TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {
   Put({"JOB1.QPW", "JOB12.QPJ"});
   InsertCard();
+  WriteText(PathOf("job1.qpj", Volume::Card), "");
   EXPECT_TRUE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
-  EXPECT_THAT(FilesOn(Volume::Card), UnorderedElementsAre("JOB1.QPJ", "JOB1.QPW"));
+  EXPECT_THAT(FilesOn(Volume::Card), UnorderedElementsAre("job1.qpj", "JOB1.QPW"));
+  EXPECT_GT(FindFileWithDate("JOB1.QPJ", Volume::Card)->size, 0u);
   EXPECT_THAT(NamesOf(NewFilesToCopy()), UnorderedElementsAre("GENERIC.QPF", "TUTORIAL.QPF", "JOB12.QPJ"));
 
   LogLight(5, 5);
