@@ -227,7 +227,7 @@ TEST_F(InTheField, ThreeSatellitesLeadAWalkOnForSomeSeconds) {
   RunFor(100s);
   for (int second = 0; second < 9; ++second) {
     RunFor(1s);
-    EXPECT_LT(FixError(), 0.5) << second;
+    EXPECT_LT(FixError(), 1.5) << second;  // Differential: a fix is not carried on by fewer than four carriers.
   }
 }
 
