@@ -54,6 +54,14 @@ void OpenNmeaSetup() {
                   {TextId::ParityOdd, Parity::Odd},
                   {TextId::ParityEven, Parity::Even},
                   {TextId::ParitySpace, Parity::Space}});
+  // The speed for a host computer, from the next start on.
+  form.AddChoice<int>(std::string(Text(TextId::BaudRate)) + " (PC)", {ReadLinkBaudCode, WriteLinkBaudCode},
+                      {{TextId::Baud1200, 0},
+                       {TextId::Baud4800, 1},
+                       {TextId::Baud9600, 2},
+                       {TextId::Baud19200, 3},
+                       {TextId::Baud57600, 4},
+                       {TextId::Baud115200, 5}});
 }
 
 }  // namespace plotvista

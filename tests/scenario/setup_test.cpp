@@ -110,6 +110,17 @@ TEST_F(SetupByKeys, NmeaIsSentOnTheChosenPortAndSpeedAlsoAfterARestart) {
   EXPECT_EQ(drain(), 0u);
 }
 
+TEST_F(SetupByKeys, AHostComputerFindsItsSpeedAtTheNextStart) {
+  PseudoTerminal host = PlugInDataPort("COM1:");
+  StartAtPage(PageId::Compass);
+  EXPECT_EQ(host.BaudRate(), 9600);
+  Change({"NMEA output", "Baud Rate (PC)", "57600 Baud"});
+  EXPECT_EQ(host.BaudRate(), 9600);
+  Exit();
+  StartAtPage(PageId::Compass);
+  EXPECT_EQ(host.BaudRate(), 57600);
+}
+
 TEST_F(SetupByKeys, NmeaLeavesOnThePortThatTheScreenNamesOrNotAtAll) {
   PseudoTerminal corrections = PlugInDataPort("COM2:");
   StartWithReceiver(PageId::Compass);

@@ -141,6 +141,8 @@ inline constexpr Setting<int> CrossTrackPreset{0x134, 4, 0, 6};
 inline constexpr auto LinkProtocol = Choice(0x080, 4, LinkProtocol::Nmea);
 /// 1200, 4800, 9600, 19200, 57600 or 115200 baud.
 inline constexpr Setting<int> LinkBaudCode{0x088, 1, 0, 5};
+/// Until then the code is the factory's, which no port has ever used.
+inline constexpr Setting<bool> LinkBaudChosen{0x08A, 1};
 inline constexpr Setting<bool> NmeaOutputOn{0x08C, 1};
 inline constexpr Setting<std::string> NmeaPortName{0x090, 8};
 inline constexpr Setting<int> NmeaPortBaud{0x098, 4};

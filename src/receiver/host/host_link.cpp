@@ -30,7 +30,7 @@ HostReply HandleBaudCommand(const HostChannel& channel, std::string_view command
   for (int code = 0; code < std::ssize(kDataPortBaudRates); ++code) {
     if (!command.starts_with("BAUD," + std::to_string(kDataPortBaudRates[code]) + '*')) continue;
     if (!channel.Port().SetDataPortBaudCode(code, channel.Stop())) break;
-    WriteSettings(setting::LinkBaudCode, code);
+    WriteLinkBaudCode(code);
     return HostReply::None;
   }
   return HostReply::Unable;

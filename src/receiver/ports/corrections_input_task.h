@@ -23,8 +23,9 @@ class CorrectionsInputTask final : public Runnable {
 
   int Run(std::stop_token stop) override;
 
-  /// Any thread may call this.
+  // Any thread may call these two.
   void SetCarriesCorrections(bool carries) { carriesCorrections_ = carries; }
+  bool CarriesCorrections() const { return carriesCorrections_; }
 
  private:
   void AwaitCarrier(const std::stop_token& stop);

@@ -1,8 +1,19 @@
 #include "receiver/ports/data_port.h"
 
+#include "core/store/settings.h"
 #include "platform/failure_log.h"
 
 namespace plotvista {
+
+int ReadLinkBaudCode() {
+  constexpr int kCodeOf9600 = 2;
+  return ReadSettings(setting::LinkBaudChosen) ? ReadSettings(setting::LinkBaudCode) : kCodeOf9600;
+}
+
+void WriteLinkBaudCode(int code) {
+  WriteSettings(setting::LinkBaudCode, code);
+  WriteSettings(setting::LinkBaudChosen, true);
+}
 
 DataPort::DataPort(std::string name, PortKind kind, EngineConnection& engine)
     : name_(std::move(name)), input_(port_, kind, ring_, engine) {

@@ -13,6 +13,11 @@ namespace plotvista {
 /// Indexed by the baud codes of the host protocol and of the link port's setting.
 inline constexpr std::array kDataPortBaudRates{1200, 4800, 9600, 19200, 57600, 115200};
 
+/// The code of the speed that the ports have for a host at the program's next start: what the user or a host has last
+/// chosen, and 9600 baud before that.
+int ReadLinkBaudCode();
+void WriteLinkBaudCode(int code);
+
 /// An external port with the thread that reads it. Any thread may use it.
 ///
 /// Its input can be read twice over: as lines, for sentences, and as packets, for file transfers. Neither reader takes
@@ -62,6 +67,7 @@ class DataPort {
   bool SetDataPortBaudCode(int code, const std::stop_token& stop = {});
 
   void SetCarriesCorrections(bool carries) { input_.SetCarriesCorrections(carries); }
+  bool CarriesCorrections() const { return input_.CarriesCorrections(); }
 
  private:
   const std::string name_;

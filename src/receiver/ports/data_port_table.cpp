@@ -9,6 +9,8 @@
 namespace plotvista {
 namespace {
 
+int LinkBaudRate() { return kDataPortBaudRates[ReadLinkBaudCode()]; }
+
 void Configure(DataPort& port, const CorrectionsConfiguration& corrections) {
   port.Configure(corrections.baudRate, corrections.parityCode, corrections.stopBitsCode, corrections.dataBits);
 }
@@ -36,7 +38,7 @@ void DataPortTable::StartDataPortTasks() {
   for (const auto& [name, kind] : DiscoverComPorts(commandLinePort_)) {
     DataPort& port = *ports.emplace_back(std::make_shared<DataPort>(name, kind, engine_));
     // An earlier run or another program may have left the device at a speed that today's host does not expect.
-    if (!started_) port.Configure(LineSettings().baudRate, -1, -1, -1);
+    if (!started_) port.Configure(LinkBaudRate(), -1, -1, -1);
     if (corrections.Selects(name)) {
       Configure(port, corrections);
       port.SetCarriesCorrections(true);
@@ -80,7 +82,7 @@ std::shared_ptr<DataPort> DataPortTable::LinkPort() const {
 
 bool DataPortTable::ConfigureLinkComPort(int baudRate, int parityCode, int stopBitsCode, int dataBits) const {
   const std::shared_ptr<DataPort> port = Find(kLinkPortName);
-  if (port) port->Configure(baudRate, parityCode, stopBitsCode, dataBits);
+  if (port && !port->CarriesCorrections()) port->Configure(baudRate, parityCode, stopBitsCode, dataBits);
   return port != nullptr;
 }
 
@@ -96,7 +98,7 @@ void DataPortTable::RestoreLineSettings(DataPort& port) {
     return Configure(port, corrections);
   }
   constexpr LineSettings kDefault;
-  port.Configure(kDefault.baudRate, static_cast<int>(kDefault.parity), static_cast<int>(kDefault.stopBits),
+  port.Configure(LinkBaudRate(), static_cast<int>(kDefault.parity), static_cast<int>(kDefault.stopBits),
                  kDefault.dataBits);
 }
 

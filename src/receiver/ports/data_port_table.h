@@ -33,8 +33,8 @@ class DataPortTable : public Singleton<DataPortTable> {
       : commandLinePort_(std::move(commandLinePort)), engine_(engine) {}
   ~DataPortTable() { StopDataPortTasks(); }
 
-  /// Closes the ports there are, discovers the ports anew and opens them: at first at the default speed, and later at
-  /// the one that each device has by then. A driver listed later is not followed.
+  /// Closes the ports there are, discovers the ports anew and opens them: at first at the speed of the host link, and
+  /// later at the one that each device has by then. A driver listed later is not followed.
   void StartDataPortTasks();
   /// Leaves the table empty and the devices free.
   void StopDataPortTasks();
@@ -46,6 +46,7 @@ class DataPortTable : public Singleton<DataPortTable> {
   std::shared_ptr<DataPort> LinkPort() const;
 
   // These two are false when the table has no such port, whether or not a port takes the settings.
+  /// "COM1:", but it keeps its line settings while it carries the corrections.
   bool ConfigureLinkComPort(int baudRate, int parityCode, int stopBitsCode, int dataBits) const;
   /// The port that the registry names, with the registry's line settings.
   bool ConfigureCorrectionsPort() const;
