@@ -300,7 +300,10 @@ TEST(JobScenario, AllFilesAreCopiedAlsoWhileTheirMapIsReadFromTheCard) {
   EXPECT_TRUE(exists(unit.PathOf("JOB1.QPJ", Volume::Card)));
 
   WriteText(unit.PathOf("detail00.imi"), "a newer map");
+  last_write_time(unit.PathOf("detail00.imi"), std::filesystem::file_time_type::clock::now() - 24h);
+  WriteText(unit.PathOf("NEWEST.QPF"), "copied after the map");
   EXPECT_FALSE(copyAll());
+  EXPECT_TRUE(exists(unit.PathOf("NEWEST.QPF", Volume::Card)));
   EXPECT_GT(file_size(map), 1000u) << "the map that is read";
 }
 

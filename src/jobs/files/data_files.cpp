@@ -208,10 +208,9 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
 
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
   const std::vector<std::filesystem::path> targets = LocateOnSdCard(files);
-  for (std::size_t i = 0; i < files.size(); ++i) {
-    if (!CopyFileToSdCard(files[i].name, targets[i])) return false;
-  }
-  return true;
+  bool copied = true;
+  for (std::size_t i = 0; i < files.size(); ++i) copied &= CopyFileToSdCard(files[i].name, targets[i]);
+  return copied;
 }
 
 }  // namespace plotvista

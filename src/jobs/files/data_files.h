@@ -45,7 +45,7 @@ std::vector<FileListEntry> FilesToCopyWith(std::string_view name);
 /// have the same names, or the office has put another library or other waypoints there. Replacing them would lose that.
 std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files);
 bool HasRoomOnSdCard(const std::vector<FileListEntry>& files);
-/// Replaces files of the same names, and marks each original as copied. False at the first that fails.
+/// Replaces files of the same names, and marks each original as copied. False if one fails; the others are copied.
 bool CopyFilesToSdCard(const std::vector<FileListEntry>& files);
 
 }  // namespace plotvista
