@@ -31,12 +31,12 @@ void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& va
 std::optional<AttributeValues> JobFile::LoadFeatureValues(const FeatureIndexEntry& feature,
                                                           const FeatureType& type) const {
   if (!IsInPlace()) return std::nullopt;
-  Bytes bytes;
+  if (feature.valuePosition == 0) return ReadAttributeValues({}, type.attributes);
   const Result<File> file = OpenFileOnVolume(name, volume);
-  if (file && feature.valuePosition != 0) {
-    bytes.resize(std::min(type.attributes.size() * kLargestValueRecord, file->Size()));
-    bytes.resize(file->ReadAt(feature.valuePosition, bytes));
-  }
+  if (!file || file->Size() < feature.valuePosition) return std::nullopt;
+  Bytes bytes(std::min(type.attributes.size() * kLargestValueRecord, file->Size() - feature.valuePosition));
+  // The rest would be defaults, and take the place of the user's values when the feature is stored again.
+  if (file->ReadAt(feature.valuePosition, bytes) != bytes.size()) return std::nullopt;
   return ReadAttributeValues(bytes, type.attributes);
 }
 

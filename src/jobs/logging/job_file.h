@@ -27,8 +27,8 @@ struct JobFile {
   /// The values and the geometry of the feature whose marker was written last. The file must be open for appending.
   void WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values);
 
-  /// One value for each attribute of the feature's type, with the default where the file has none. Nothing once the
-  /// file has gone with its card.
+  /// One value for each attribute of the feature's type, with the default where the file has none. Nothing when the
+  /// file cannot be read, or has gone with its card.
   std::optional<AttributeValues> LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) const;
 };
 

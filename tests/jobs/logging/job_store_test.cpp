@@ -8,6 +8,7 @@
 #include "mapstore/map_store.h"
 #include "tests/jobs/logging/job_fixture.h"
 #include "tests/support/shell_command.h"
+#include "tests/support/storage/bad_sectors.h"
 #include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
@@ -52,6 +53,18 @@ TEST_F(JobStoreTest, AFileCutAtAnyByteKeepsWhatWasCompleted) {
   Reopen();
   LogLight(5, 5);
   EXPECT_EQ(InTheOffice().at(2).parts, 1);
+}
+
+TEST_F(JobStoreTest, ValuesThatCannotBeReadAreNotReplacedByDefaults) {
+  Begin(kLight);
+  Logger().SetValue(2, TextValue{"Old Mill"});
+  Logger().EndFeature();
+  {
+    const BadSectors broken("JOB1.QPJ");
+    EXPECT_FALSE(Logger().ResumeFeature(Feature(0).id));
+    store_.CloseJob();
+  }
+  EXPECT_EQ(InTheOffice().at(0).values.at(2), "Old Mill");
 }
 
 TEST_F(JobStoreTest, AllReadersAgreeOnTheLastWholeEditOfARoadInParts) {

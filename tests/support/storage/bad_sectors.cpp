@@ -1,0 +1,51 @@
+#include "tests/support/storage/bad_sectors.h"
+
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <string>
+
+namespace plotvista::test {
+namespace {
+
+struct Stretch {
+  std::string fileName;
+  std::uint64_t from = 0;
+  std::uint64_t to = 0;
+};
+
+std::mutex mutex;
+std::optional<Stretch> unreadable;
+
+bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
+  const std::lock_guard lock(mutex);
+  if (!unreadable || offset >= unreadable->to || offset + size <= unreadable->from) return true;
+  const std::filesystem::path path = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor));
+  return !path.filename().native().starts_with(unreadable->fileName);  // Linux adds a note to a deleted one's.
+}
+
+}  // namespace
+
+BadSectors::BadSectors(std::string_view fileName, std::uint64_t from, std::uint64_t to) {
+  const std::lock_guard lock(mutex);
+  unreadable = {std::string(fileName), from, to};
+}
+
+BadSectors::~BadSectors() {
+  const std::lock_guard lock(mutex);
+  unreadable.reset();
+}
+
+}  // namespace plotvista::test
+
+extern "C" ssize_t pread(int descriptor, void* buffer, size_t size, off_t offset) {
+  if (plotvista::test::IsReadable(descriptor, static_cast<std::uint64_t>(offset), size)) {
+    return syscall(SYS_pread64, descriptor, buffer, size, offset);
+  }
+  errno = EIO;
+  return -1;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <string_view>
+
+namespace plotvista::test {
+
+/// While it lives, this program cannot read those bytes of any file of that name, open ones and deleted ones too: as at
+/// a bad sector, or on a card that was pulled out. One at a time. Linking it replaces the program's calls of `pread`.
+class BadSectors {
+ public:
+  explicit BadSectors(std::string_view fileName, std::uint64_t from = 0,
+                      std::uint64_t to = std::numeric_limits<std::uint64_t>::max());
+  ~BadSectors();
+  BadSectors(const BadSectors&) = delete;
+  BadSectors& operator=(const BadSectors&) = delete;
+};
+
+}  // namespace plotvista::test
