@@ -98,7 +98,10 @@ Application::Outcome Application::Run() {
   positioning_->Start();
   ShowFirstScreen();
 
-  desktop_.SetPeriodicWork([this] { timer_.Run(); });
+  desktop_.SetPeriodicWork([this] {
+    timer_.Run();
+    WatchFiles();
+  });
   desktop_.SetCloseWork([] { TheShell().Run(CommandId::Exit); });
   desktop_.Execute();
 
@@ -137,6 +140,7 @@ bool Application::OpenMapSet() {
   if (!OpenMapContainers()) return FailStart(Text(TextId::BasemapCorrupted));
 
   Result<std::unique_ptr<MapView>> mapView = OpenMapView();
+  if (!mapView && FallBackOnBuiltInBaseMap()) mapView = OpenMapView();
   if (!mapView) {
     ReportFailure(mapView.Error());
     return FailStart(Text(TextId::BasemapCorrupted));
@@ -176,6 +180,15 @@ void Application::ReopenJob() {
     AskForJobMode();
     TakeJobWaypoints();
   });
+}
+
+void Application::WatchFiles() {
+  if (mapView_ && mapStore_.containers.Recover()) mapView_->ReadMapsAgain();
+  rasterMap_.Recover();
+  if (!shell_.HasOpenedPage()) return;
+  if (const std::optional<std::string> file = unreadableFiles_.TakeUntold()) {
+    desktop_.Post([file] { ShowError(FormatText(TextId::CannotOpenFile, *file)); });
+  }
 }
 
 /// While all that they use is still there, and before the stores that they may change are saved.

@@ -15,6 +15,7 @@
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/map_view.h"
 #include "navscreens/waypoints/waypoint_finder.h"
+#include "platform/files/unreadable_files.h"
 #include "receiver/host/host_link.h"
 #include "receiver/positioning.h"
 #include "shell/shell.h"
@@ -50,6 +51,9 @@ class Application {
   void StartReceiverMode();
   void ReopenJob();
 
+  /// At each refresh: finds maps again whose card is back, and tells of the files that cannot be read.
+  void WatchFiles();
+
   // Exit, in this order. Every thread has ended before the stores are saved.
   void CloseScreens();
   bool CloseJob();
@@ -59,6 +63,7 @@ class Application {
   const PositioningPace pace_;
 
   // Each member may use those above it, and is destroyed before them.
+  UnreadableFiles unreadableFiles_;
   Texts texts_;
   FontTable fonts_;
   NavigationCore core_;

@@ -6,6 +6,8 @@
 
 #include "base/text.h"
 #include "core/store/settings.h"
+#include "platform/files/names.h"
+#include "platform/files/unreadable_files.h"
 
 namespace plotvista {
 namespace {
@@ -20,6 +22,8 @@ constexpr std::string_view kUseNoDetailMap = "invalidX";
 struct MapChoice {
   std::string name;
   Volume volume;
+
+  bool operator==(const MapChoice&) const = default;
 };
 
 /// The two settings that remember a choice.
@@ -36,6 +40,11 @@ struct ChoiceSettings {
 
 constexpr ChoiceSettings kBaseChoice{setting::BaseMapName, setting::BaseMapVolume};
 constexpr ChoiceSettings kDetailChoice{setting::DetailMapName, setting::DetailMapVolume};
+
+/// A unit may lack a default map, or have it elsewhere. On the card it was chosen by the user.
+bool IsDefault(const MapChoice& choice, std::string_view defaultName) {
+  return choice.volume != Volume::Card && CompareFolded(choice.name, defaultName) == 0;
+}
 
 struct Attempt {
   MapChoice choice;  ///< The one that was found, or else the last.
@@ -81,11 +90,12 @@ Attempt LoadBuiltInBaseMap() {
 }
 
 bool OpenBaseContainer() {
-  Attempt attempt = LoadFirstFound(ContainerSlot::Base, {kBaseChoice.Read(), {kFallbackBaseMap, Volume::Card}});
-  // A file that is there but damaged is reported, not passed over.
-  if (!attempt.found || (attempt.container && !AcceptChosenBaseMap(*attempt.container, attempt.choice.volume))) {
-    attempt = LoadBuiltInBaseMap();
-  }
+  const MapChoice chosen = kBaseChoice.Read();
+  Attempt attempt = LoadFirstFound(ContainerSlot::Base, {chosen, {kFallbackBaseMap, Volume::Card}});
+  const bool chosenFound = attempt.found && attempt.choice == chosen;
+  const bool accepted = attempt.container && AcceptChosenBaseMap(*attempt.container, attempt.choice.volume);
+  if (chosenFound ? !accepted : !IsDefault(chosen, kDefaultBaseMapName)) ReportUnreadableFile(chosen.name);
+  if (!accepted) attempt = LoadBuiltInBaseMap();
   kBaseChoice.Write(attempt.choice);
   return attempt.container != nullptr;
 }
@@ -96,25 +106,27 @@ MapChoice SubstituteDetailMap() {
   return {maps.front().name, maps.front().volume};
 }
 
-const MapContainer* LoadDetailMap() {
-  const MapChoice chosen = kDetailChoice.Read();
-  if (StartsWithIgnoringCase(chosen.name, kUseNoDetailMap)) return nullptr;
+Attempt LoadDetailMap(const MapChoice& chosen) {
   if (StartsWithIgnoringCase(chosen.name, kUseDefaultDetailMap)) {
     return LoadFirstFound(ContainerSlot::Detail,
-                          {{kFallbackDetailMap, Volume::Card}, {kFallbackDetailMap, Volume::Internal}})
-        .container;
+                          {{kFallbackDetailMap, Volume::Card}, {kFallbackDetailMap, Volume::Internal}});
   }
-  const Attempt attempt = LoadFirstFound(ContainerSlot::Detail, {chosen, SubstituteDetailMap()});
+  Attempt attempt = LoadFirstFound(ContainerSlot::Detail, {chosen, SubstituteDetailMap()});
   kDetailChoice.Write(attempt.choice);
-  return attempt.container;
+  if (attempt.choice != chosen && !IsDefault(chosen, kFallbackDetailMap)) ReportUnreadableFile(chosen.name);
+  return attempt;
 }
 
 void OpenDetailContainer() {
-  const MapContainer* container = LoadDetailMap();
-  if (!container || !container->HasMember(kMapListMember) ||
-      !OpenIcons(*container, IconSetKind::DetailMap, kDetailIconsMember)) {
-    Unload(ContainerSlot::Detail, IconSetKind::DetailMap);
+  const MapChoice chosen = kDetailChoice.Read();
+  if (StartsWithIgnoringCase(chosen.name, kUseNoDetailMap)) return;
+  const Attempt attempt = LoadDetailMap(chosen);
+  if (attempt.container && attempt.container->HasMember(kMapListMember) &&
+      OpenIcons(*attempt.container, IconSetKind::DetailMap, kDetailIconsMember)) {
+    return;
   }
+  Unload(ContainerSlot::Detail, IconSetKind::DetailMap);
+  if (attempt.found) ReportUnreadableFile(attempt.choice.name);
 }
 
 }  // namespace
@@ -123,6 +135,16 @@ bool OpenMapContainers() {
   Unload(ContainerSlot::Base, IconSetKind::BaseMap);
   Unload(ContainerSlot::Detail, IconSetKind::DetailMap);
   if (!OpenBaseContainer()) return false;
+  OpenDetailContainer();
+  return true;
+}
+
+bool FallBackOnBuiltInBaseMap() {
+  const std::filesystem::path refused = MapContainers::Instance().Get(ContainerSlot::Base)->Path();
+  const Attempt attempt = LoadBuiltInBaseMap();
+  if (!attempt.container || attempt.container->Path() == refused) return false;
+  kBaseChoice.Write(attempt.choice);
+  ReportUnreadableFile(FileNameOf(refused));
   OpenDetailContainer();
   return true;
 }

@@ -19,8 +19,12 @@ struct MapStore {
 };
 
 /// Opens the base map and then the detail map that the settings name, with their icon sets, and falls back to the
-/// default files. The settings are left naming what was tried last. False without a usable base map; a detail map is
-/// optional. Call it once at start-up, after the detail maps were listed.
+/// default files. The settings are left naming what was tried last, and a chosen map that is not in use is reported as
+/// unreadable. False without a usable base map; a detail map is optional. Call it once at start-up, after the detail
+/// maps were listed.
 bool OpenMapContainers();
+
+/// For when the layers of the open base map turn out to be damaged. False when that was the built-in one.
+bool FallBackOnBuiltInBaseMap();
 
 }  // namespace plotvista

@@ -14,7 +14,7 @@
 #include "mapview/raster/raster_map_overlay.h"
 #include "mapview/world/layer_styles.h"
 #include "mapview/world/map_world.h"
-#include "platform/files/names.h"
+#include "platform/files/unreadable_files.h"
 #include "receiver/solution/base_output.h"
 #include "setup/setup_pages.h"
 #include "texts/format_text.h"
@@ -76,7 +76,7 @@ struct MapSlot {
   std::string_view offName;
   std::optional<std::string_view> markerMember;  ///< What a container must hold; the raster map is none.
   std::vector<MapCatalogEntry> files;
-  bool isOpen = true;  ///< False when the file could not be opened at the start. It may be there by now.
+  std::function<std::filesystem::path()> fileInUse;  ///< Empty for none. The settings may name one that did not open.
 };
 
 void StoreChoice(const MapSlot& slot, const MapCatalogEntry& file) {
@@ -122,20 +122,18 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
 
 void ChooseMap(const MapSlot& slot) {
   constexpr int kOff = -1;
+  const std::filesystem::path inUse = slot.fileInUse();
   Options options;
   int present = kOff;
   if (slot.offText) options.emplace_back(*slot.offText, kOff);
   for (int i = 0; const MapCatalogEntry& file : slot.files) {
     options.emplace_back(file.volume == Volume::Card ? file.name + " (SD)" : file.name, i);
-    if (CompareFolded(file.name, ReadSettings(slot.name)) == 0 &&
-        (present == kOff || static_cast<int>(file.volume) == ReadSettings(slot.volume))) {
-      present = i;
-    }
+    if (file.IsAt(inUse)) present = i;
     ++i;
   }
   TheDesktop().Add<ChoiceList>(slot.title, options, present, [slot, present](int chosen) {
-    if (chosen == present && (chosen == kOff || slot.isOpen)) return;
-    UseMap(slot, chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : slot.files[chosen]);
+    const MapCatalogEntry file = chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : slot.files[chosen];
+    chosen == present ? StoreChoice(slot, file) : UseMap(slot, file);
   });
 }
 
@@ -158,6 +156,16 @@ std::vector<MapCatalogEntry> BaseMapsOnOffer(const MapCatalogs& catalogs) {
     std::ranges::copy(ListMatchingFiles(volume, catalogs.DefaultBaseMapName()), std::back_inserter(files));
   }
   return files;
+}
+
+std::filesystem::path ContainerInUse(ContainerSlot slot) {
+  const MapContainer* const container = MapContainers::Instance().Get(slot);
+  return container ? container->Path() : std::filesystem::path();
+}
+
+std::filesystem::path RasterInUse() {
+  const RasterMap* const raster = RasterMapOverlay::Exists() ? RasterMapOverlay::Instance().Raster() : nullptr;
+  return raster ? raster->Path() : std::filesystem::path();
 }
 
 }  // namespace
@@ -193,20 +201,19 @@ void OpenMapSelection() {
   catalogs.ListBaseMaps();
   const MapSlot slots[] = {
       {TextId::Basemap, setting::BaseMapName, setting::BaseMapVolume, std::nullopt, "", kBaseMarkerMember,
-       BaseMapsOnOffer(catalogs)},
+       BaseMapsOnOffer(catalogs), [] { return ContainerInUse(ContainerSlot::Base); }},
       {TextId::DetailMap, setting::DetailMapName, setting::DetailMapVolume, TextId::DetailMapOff, kNoDetailMapName,
-       kMapListMember, EntriesOf(catalogs.DetailMaps()),
-       MapContainers::Instance().Get(ContainerSlot::Detail) != nullptr},
+       kMapListMember, EntriesOf(catalogs.DetailMaps()), [] { return ContainerInUse(ContainerSlot::Detail); }},
       {TextId::RasterMap, setting::RasterMapName, setting::RasterMapVolume, TextId::RasterMapOff, "", std::nullopt,
-       ListRasterMaps(), RasterMapOverlay::Exists() && RasterMapOverlay::Instance().IsOpen()},
+       ListRasterMaps(), RasterInUse},
   };
   FormScreen& form = OpenForm(TextId::SelectMap);
   for (const MapSlot& slot : slots) {
     form.AddAction(
         slot.title, [slot] { ChooseMap(slot); },
-        [field = slot.name, off = slot.offName] {
-          const std::string name = ReadSettings(field);
-          return name.empty() || name == off ? std::string(Text(TextId::Off)) : name;
+        [inUse = slot.fileInUse] {
+          const std::string name = FileNameOf(inUse());
+          return name.empty() ? std::string(Text(TextId::Off)) : name;
         });
   }
 }

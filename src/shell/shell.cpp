@@ -28,8 +28,9 @@ Shell::Shell() {
   for (const CommandId command : kScreensOwnCommands) RegisterNotice(command);
 }
 
-void Shell::OpenPage(PageId page) const {
+void Shell::OpenPage(PageId page) {
   if (HasPage(page)) pages_.at(page)();
+  hasOpenedPage_ = true;
 }
 
 void Shell::RegisterCommand(CommandId command, Action run, Condition offered) {

@@ -42,7 +42,9 @@ class Shell : public Singleton<Shell> {
     RegisterPage(page, [] { TheDesktop().Add<Page>(); });
   }
   bool HasPage(PageId page) const { return pages_.contains(page); }
-  void OpenPage(PageId page) const;
+  void OpenPage(PageId page);
+  /// Whether the start-up screens are over.
+  bool HasOpenedPage() const { return hasOpenedPage_; }
 
   /// A menu shows the command's line from now on, whenever `offered` holds.
   void RegisterCommand(CommandId command, Action run, Condition offered = {});
@@ -74,6 +76,7 @@ class Shell : public Singleton<Shell> {
   std::map<PageId, Action> pages_;
   std::map<CommandId, Handler> commands_;
   ShellQueries queries_;
+  bool hasOpenedPage_ = false;
   std::atomic<bool> restartRequested_ = false;
 };
 

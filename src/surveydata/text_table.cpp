@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "platform/files/unreadable_files.h"
 #include "platform/files/volumes.h"
 #include "texts/texts.h"
 
@@ -29,7 +30,7 @@ std::string FormatLine(const TextRow& row) {
 
 std::vector<TextRow> ReadTextTable(std::string_view fileName) {
   std::vector<TextRow> rows;
-  const Result<Bytes> contents = VolumeFolder(Volume::Internal).Read(fileName);
+  const std::optional<Bytes> contents = ReadIfPresent(VolumeFolder(Volume::Internal), fileName);
   if (!contents) return rows;
   // A file that a host has uploaded ends in the padding of its last block.
   const std::string_view text = AsText(*contents);

@@ -1,5 +1,6 @@
 #include "texts/texts.h"
 
+#include "platform/files/unreadable_files.h"
 #include "platform/files/volumes.h"
 #include "texts/message_table.h"
 
@@ -11,8 +12,9 @@ bool IsBuiltIn(Language language) { return static_cast<std::size_t>(language) < 
 }  // namespace
 
 void Texts::LoadCustomStrings() {
-  const Result<Bytes> file = VolumeFolder(Volume::Internal).Read(kCustomStringsFileName);
+  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(Volume::Internal), kCustomStringsFileName);
   custom_ = file ? ParseCustomStrings(AsText(*file)) : std::nullopt;
+  if (file && !custom_) ReportUnreadableFile(kCustomStringsFileName);
   LoadLanguageTexts(language_);
 }
 

@@ -4,6 +4,7 @@
 
 #include "core/store/settings.h"
 #include "mapstore/container/map_file.h"
+#include "platform/files/unreadable_files.h"
 #include "tests/support/device/test_device.h"
 #include "tests/support/maps/map_members.h"
 #include "tools/mkmap/encode/icon_set_encoder.h"
@@ -34,6 +35,7 @@ struct StartCase {
   std::vector<MapOnVolume> files;
   std::string opened;  ///< Empty for none.
   Choice remembered;
+  std::string told = "";  ///< The map that the user is told of.
 };
 
 constexpr Volume kCard = Volume::Card;
@@ -72,6 +74,7 @@ class Start {
   }
 
   test::TestDevice device_;
+  UnreadableFiles unreadableFiles_;
   Settings settings_;
   MapStore store_;
   bool isBase_;
@@ -88,12 +91,22 @@ TEST(OpenMapContainers, FindsTheBaseMap) {
   const StartCase cases[] = {
       {"factory, card", factory, {{"basemap.vxb", kCard}, builtInFile}, "card/basemap.vxb", factory},
       {"factory, empty card", factory, {builtInFile}, "basemap.vxb", builtIn},
-      {"fallback on card", mine, {{"basemap.img", kCard}, builtInFile}, "card/basemap.img", {"basemap.img", kCard}},
+      {"fallback on card",
+       mine,
+       {{"basemap.img", kCard}, builtInFile},
+       "card/basemap.img",
+       {"basemap.img", kCard},
+       "my.vxb"},
       {"unmarked", mine, {{"my.vxb", kInternal, Flaw::NoMarker}, builtInFile}, "my.vxb", mine},
-      {"unmarked on card", mineOnCard, {{"my.vxb", kCard, Flaw::NoMarker}, builtInFile}, "basemap.vxb", builtIn},
-      {"cut icons", mine, {{"my.vxb", kInternal, Flaw::CutIcons}, builtInFile}, "basemap.vxb", builtIn},
-      {"damaged", mine, {{"my.vxb", kInternal, Flaw::NoContainer}, builtInFile}, "", mine},
-      {"rejected and alone", mineOnCard, {{"my.vxb", kCard, Flaw::NoMarker}}, "", {"basemap.img", kInternal}},
+      {"unmarked on card",
+       mineOnCard,
+       {{"my.vxb", kCard, Flaw::NoMarker}, builtInFile},
+       "basemap.vxb",
+       builtIn,
+       "my.vxb"},
+      {"cut icons", mine, {{"my.vxb", kInternal, Flaw::CutIcons}, builtInFile}, "basemap.vxb", builtIn, "my.vxb"},
+      {"damaged", mine, {{"my.vxb", kInternal, Flaw::NoContainer}, builtInFile}, "basemap.vxb", builtIn, "my.vxb"},
+      {"rejected and alone", mineOnCard, {{"my.vxb", kCard, Flaw::NoMarker}}, "", {"basemap.img", kInternal}, "my.vxb"},
   };
   for (const StartCase& expected : cases) {
     SCOPED_TRACE(expected.what);
@@ -101,6 +114,7 @@ TEST(OpenMapContainers, FindsTheBaseMap) {
     EXPECT_EQ(OpenMapContainers(), !expected.opened.empty());
     EXPECT_EQ(Start::Opened(), expected.opened);
     EXPECT_EQ(start.Remembered(), expected.remembered);
+    EXPECT_EQ(UnreadableFiles::Instance().TakeUntold().value_or(""), expected.told);
     EXPECT_EQ(ReadIconImage(IconSetKind::BaseMap, 0).has_value(), !expected.opened.empty());
   }
 }
@@ -121,13 +135,13 @@ TEST(OpenMapContainers, FindsTheDetailMap) {
   const MapOnVolume alps{"alps.imi", kInternal};
   const StartCase cases[] = {
       {"chosen", town, {{"town.imi", kCard}, alps}, "card/town.imi", town},
-      {"gone", town, {alps}, "alps.imi", {"alps.imi", kInternal}},
-      {"none at all", town, {{"basemap.imi", kCard}}, "", {"detail00.imi", kInternal}},
+      {"gone", town, {alps}, "alps.imi", {"alps.imi", kInternal}, "town.imi"},
+      {"none at all", town, {{"basemap.imi", kCard}}, "", {"detail00.imi", kInternal}, "town.imi"},
       {"default", byDefault, {{"detail00.imi", kCard}, {"detail00.imi", kInternal}}, "card/detail00.imi", byDefault},
       {"switched off", none, {alps}, "", none},
-      {"no map list", town, {{"town.imi", kCard, Flaw::NoMarker}, alps}, "", town},
-      {"no icons", town, {{"town.imi", kCard, Flaw::NoIcons}}, "", town},
-      {"damaged", town, {{"town.imi", kCard, Flaw::NoContainer}, alps}, "", town},
+      {"no map list", town, {{"town.imi", kCard, Flaw::NoMarker}, alps}, "", town, "town.imi"},
+      {"no icons", town, {{"town.imi", kCard, Flaw::NoIcons}}, "", town, "town.imi"},
+      {"damaged", town, {{"town.imi", kCard, Flaw::NoContainer}, alps}, "", town, "town.imi"},
   };
   for (const StartCase& expected : cases) {
     SCOPED_TRACE(expected.what);
@@ -135,6 +149,7 @@ TEST(OpenMapContainers, FindsTheDetailMap) {
     EXPECT_TRUE(OpenMapContainers());
     EXPECT_EQ(Start::Opened(), expected.opened);
     EXPECT_EQ(start.Remembered(), expected.remembered);
+    EXPECT_EQ(UnreadableFiles::Instance().TakeUntold().value_or(""), expected.told);
     EXPECT_EQ(ReadIconImage(IconSetKind::DetailMap, 0).has_value(), !expected.opened.empty());
   }
 }

@@ -12,7 +12,7 @@
 #include "surveydata/control_points.h"
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
-#include "tests/support/maps/map_members.h"
+#include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
 
 namespace plotvista::test {
@@ -418,7 +418,8 @@ TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
   Begin();
   NewJob("Real-time");
   Screen().Press(Key::NextPage);
-  WriteContainer("JOB1.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
+  InstallBuiltMap(ContainerSlot::Detail);
+  std::filesystem::copy_file(PathOf("detail00.imi"), PathOf("JOB1.IMI"));
   Begin();
   OpenFromMenu("Base Station");
   Choose({"Start", "Close"});

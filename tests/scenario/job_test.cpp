@@ -6,7 +6,6 @@
 #include "jobs/logging/job_store.h"
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
-#include "tests/support/maps/map_members.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/storage/sync_watch.h"
@@ -94,7 +93,7 @@ TEST(JobScenario, AParkKeepsEachCornerThatTheSurveyorHasStoodOn) {
 
 TEST(JobScenario, AnotherMapEndsTheFeatureBeingLoggedOnlyWithConsent) {
   FedUnit unit;
-  WriteContainer("TOWN.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
+  InstallBuiltMap(ContainerSlot::Detail);
   unit.StartAtPage();
   unit.StandAt({FedUnit::At(0, 0), 60});
   unit.NewJob("Real-time");
@@ -115,7 +114,7 @@ TEST(JobScenario, AnotherMapBringsBackNoNamesakeOfTheOpenJob) {
   for (const bool isCardPulled : {false, true}) {
     FedUnit unit;
     unit.InsertCard();
-    WriteContainer("TOWN.IMI", {TextMember("add_maps.cfg", "1 town.ini")});
+    InstallBuiltMap(ContainerSlot::Detail);
     unit.StartAtPage();
     unit.NewJob("Real-time");
     unit.Screen().Press(Key::NextPage);

@@ -344,6 +344,41 @@ TEST_F(SetupByKeys, AMapThatCouldNotBeOpenedAtTheStartCanBeChosenAgain) {
   EXPECT_TRUE(Screen().Shows("Invalid")) << AllTexts();
 }
 
+TEST_F(SetupByKeys, AMapThatSetupAcceptsButThatDoesNotLoadIsNamedOnTheFirstPageAndNotShownAsInUse) {
+  Members broken = SmallestBaseMap();
+  std::ranges::find(broken, "borders.lay", &mkmap::Member::name)->content.front() = 0;
+  WriteContainer("my.vxb", broken);
+  WriteContainer("my.imi", {TextMember("add_maps.cfg", "1 my.ini"), {"bmp4bit.ics", Bytes(36)}});
+  TestGeoTiff{.mark = {200, 130}, .markAt = {9.9, 49.2}}.Write(PathOf("my.tif"));
+  StartInTheDemoTown();
+  Change({"Select Map", "Raster Map", "my.tif"});
+  WriteText(PathOf("my.tif"), "no picture");
+  for (const auto& [kind, chosen, inUse] : {std::tuple{"Basemap", "my.vxb", "basemap.vxb"},
+                                            {"Detail Map", "my.imi", "Off"},
+                                            {"Detail Map", "detail00.imi", "detail00.imi"}}) {
+    SCOPED_TRACE(chosen);
+    OpenSetup({"Select Map", kind, chosen});
+    ASSERT_EQ(Exit(), Application::Outcome::Restart);
+    Start().Refresh();
+    std::string named;
+    for (; Screen().Front<MessageDialog>(); Screen().Refresh(2)) {
+      named += AllTexts();
+      Screen().Press(Key::Enter);
+    }
+    EXPECT_THAT(named, HasSubstr("my.tif"));
+    EXPECT_EQ(named.find(chosen) != named.npos, std::string_view(chosen) != inUse);
+    OpenSetup({"Select Map"});
+    Screen().ExpectTidy("map-in-use-" + std::string(chosen));
+    Screen().ExpectTexts({inUse});
+    EXPECT_EQ(Screen().Shows(chosen), std::string_view(chosen) == inUse);
+    EXPECT_FALSE(Screen().Shows("my.tif"));
+    Leave();
+  }
+  Change({"Select Map", "Raster Map", "Raster Map Off"});
+  StartAtPage(PageId::Map).Refresh(2);
+  EXPECT_FALSE(Screen().Front<MessageDialog>()) << AllTexts();
+}
+
 TEST_F(SetupByKeys, AResetTakesTheRasterOffTheMapAndKeepsTheTimeZone) {
   TestGeoTiff{.mark = {200, 130}, .markAt = {9.9, 49.2}}.Write(PathOf("photo.tif"));
   Time().SetLocalOffset(1h);

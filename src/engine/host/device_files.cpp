@@ -1,6 +1,7 @@
 #include "engine/host/device_files.h"
 
 #include "base/text.h"
+#include "platform/files/unreadable_files.h"
 
 namespace plotvista::engine {
 namespace {
@@ -19,7 +20,7 @@ ReadTextFile DeviceFileReader(const Volumes& volumes) {
     const std::vector<std::string_view> names = Split(path, '\\');
     const Folder* folder = names.size() == 2 ? FindFolder(volumes, names.front()) : nullptr;
     if (!folder) return std::nullopt;
-    const Result<Bytes> contents = folder->Read(names.back());
+    const std::optional<Bytes> contents = ReadIfPresent(*folder, names.back());
     return contents ? std::optional(std::string(AsText(*contents))) : std::nullopt;
   };
 }

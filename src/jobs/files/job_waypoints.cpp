@@ -9,6 +9,7 @@
 #include "core/store/route_store.h"
 #include "core/store/waypoint_store.h"
 #include "jobs/logging/job_store.h"
+#include "platform/files/unreadable_files.h"
 #include "platform/registry.h"
 #include "platform/threads/locks.h"
 #include "receiver/host/route_sentences.h"
@@ -35,7 +36,7 @@ bool IsElsewhere(const WaypointRecord& sent) {
 
 std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume volume) {
   std::string fileName = JobFileNameOf(jobName, kJobWaypointsExtension);
-  const Result<Bytes> file = VolumeFolder(volume).Read(fileName);
+  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(volume), fileName);
   if (!file) return std::nullopt;
   const std::string_view text = AsText(*file);
   return JobWaypoints(std::move(fileName), std::string(text.substr(0, text.find_first_of(kPadding))));

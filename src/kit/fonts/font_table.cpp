@@ -1,5 +1,6 @@
 #include "kit/fonts/font_table.h"
 
+#include "platform/files/unreadable_files.h"
 #include "platform/files/volumes.h"
 #include "texts/texts.h"
 
@@ -7,10 +8,13 @@ namespace plotvista {
 
 Result<void> LoadCustomFonts() {
   if (!Texts::Instance().HasCustomStrings()) return {};
-  const Result<Bytes> file = VolumeFolder(Volume::Internal).Read(kCustomFontsFileName);
+  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(Volume::Internal), kCustomFontsFileName);
   if (!file) return {};
   Result<CustomFonts> fonts = ParseCustomFonts(AsText(*file));
-  if (!fonts) return Failure{std::string(kCustomFontsFileName) + ", " + fonts.Error().message};
+  if (!fonts) {
+    ReportUnreadableFile(kCustomFontsFileName);
+    return Failure{std::string(kCustomFontsFileName) + ", " + fonts.Error().message};
+  }
   FontTable::Instance().SetCustomFonts(std::move(*fonts));
   return {};
 }

@@ -24,6 +24,8 @@ struct ContainerDirEntry {
   std::string extension;     ///< Without the dot.
   std::uint32_t offset = 0;  ///< From the start of the container.
   std::uint32_t size = 0;
+
+  bool operator==(const ContainerDirEntry&) const = default;
 };
 
 /// A member's name, split at its first dot.
@@ -47,6 +49,8 @@ class ContainerDirectory {
 
   /// The first member of that name, in either case; null when there is none.
   const ContainerDirEntry* FindMember(std::string_view name) const;
+
+  bool operator==(const ContainerDirectory&) const = default;
 
  private:
   std::vector<ContainerDirEntry> entries_;

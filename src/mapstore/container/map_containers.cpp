@@ -29,13 +29,19 @@ std::vector<std::uint64_t> MapContainers::ContainerSizes() const {
   return sizes;
 }
 
+bool MapContainers::Recover() {
+  bool recovered = false;
+  for (std::optional<MapContainer>& container : slots_) recovered |= container && container->Recover();
+  return recovered;
+}
+
 std::optional<MemberHandle> OpenMapSourceFile(std::string_view name) {
   if (std::optional<MemberHandle> member = OpenMember(name)) return member;
   for (const Volume volume : {Volume::Card, Volume::Internal}) {
     Result<File> file = OpenFileOnVolume(name, volume);
     if (!file || !std::in_range<std::uint32_t>(file->Size())) continue;
     const auto size = static_cast<std::uint32_t>(file->Size());
-    return MemberHandle(std::make_shared<File>(std::move(*file)), 0, size);
+    return MemberHandle(std::make_shared<WatchedFile>(std::move(*file)), 0, size);
   }
   return std::nullopt;
 }

@@ -20,7 +20,8 @@ inline constexpr std::string_view kBaseIconsMember = "bbmp4bit.ics";
 inline constexpr std::string_view kMapListMember = "add_maps.cfg";
 inline constexpr std::string_view kDetailIconsMember = "bmp4bit.ics";
 
-/// The open base and detail containers. They are set at start-up (see map_store.h); from then on any thread may read.
+/// The open base and detail containers. They are set at start-up (see map_store.h); from then on any thread may ask for
+/// their sizes.
 class MapContainers : public Singleton<MapContainers> {
  public:
   /// Nothing empties the slot.
@@ -32,6 +33,9 @@ class MapContainers : public Singleton<MapContainers> {
   std::optional<MemberHandle> OpenMember(std::string_view name) const;
   /// The file sizes of the open containers, the base map's first.
   std::vector<std::uint64_t> ContainerSizes() const;
+
+  /// Due at each refresh. True when a container that could not be read can be again: see `MapContainer::Recover`.
+  bool Recover();
 
  private:
   std::array<std::optional<MapContainer>, 2> slots_;

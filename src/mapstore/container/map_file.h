@@ -28,6 +28,10 @@ class MapFile {
   /// Fills all of `buffer`, or fails.
   bool ReadAt(std::uint64_t offset, MutableByteSpan buffer);
   std::optional<Bytes> ReadAll();
+  /// See `WatchedFile`.
+  void ReportDamage() const {
+    if (member_) member_->ReportDamage();
+  }
 
  private:
   bool Usable() { return !failed_ && Open(); }

@@ -13,9 +13,21 @@ CellIndexEntry ReadEntry(ByteReader& in) { return {in.U32(), in.U32(), in.U32()}
 }  // namespace
 
 bool CellIndex::Open() {
-  if (!open_) failed_ = !FindPages();
+  if (!open_) NoteOutcome(FindPages());
   open_ = true;
   return !failed_;
+}
+
+bool CellIndex::NoteOutcome(bool succeeded) {
+  failed_ = !succeeded;
+  if (failed_) file_.ReportDamage();
+  return succeeded;
+}
+
+void CellIndex::ResetReadState() {
+  Release();
+  pages_.clear();
+  open_ = failed_ = false;
 }
 
 bool CellIndex::FindPages() {
@@ -37,8 +49,7 @@ std::optional<CellIndexEntry> CellIndex::FirstFrom(CellNumber cell) {
   const std::size_t after = std::ranges::upper_bound(pages_, cell, {}, &Page::firstCell) - pages_.begin();
   for (std::size_t number = after == 0 ? 0 : after - 1; number < pages_.size(); ++number) {
     Page& page = pages_[number];
-    failed_ = !page.entries && !LoadPage(number);
-    if (failed_) break;
+    if (!NoteOutcome(page.entries || LoadPage(number))) break;
     page.lastUse = ++useCount_;
     const auto entry = std::ranges::lower_bound(page.entries, cell, {}, &CellIndexEntry::cell);
     if (entry != page.entries.end()) return *entry;

@@ -29,8 +29,9 @@ class CellIndex {
 
   /// Finds the pages, once. False when the index has failed.
   bool Open();
-  /// Set for good by a missing member, a short read or entries out of order.
+  /// Set, until `ResetReadState`, by a missing member, a short read or entries out of order.
   bool Failed() const { return failed_; }
+  void ResetReadState();
 
   /// The entry of the lowest cell number from `cell` on; nothing after the last, or on failure.
   std::optional<CellIndexEntry> FirstFrom(CellNumber cell);
@@ -48,6 +49,7 @@ class CellIndex {
     std::uint64_t lastUse = 0;
   };
 
+  bool NoteOutcome(bool succeeded);
   bool FindPages();
   bool LoadPage(std::size_t number);
   void Drop(Page& page);

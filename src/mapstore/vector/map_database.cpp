@@ -13,7 +13,7 @@ std::unique_ptr<MapDatabase> MapDatabase::Open(MapFile data, MapFile index, std:
 }
 
 bool MapDatabase::BeginQuery(const MapRect& rect, QueryMode mode) {
-  if (Failed() || IsQueryActive()) return false;
+  if (IsQueryActive()) return false;
   if (!rect.Meets(Header().boundingBox)) return true;
   Touch();
   queryRect_ = rect.ClippedTo(Header().boundingBox);
@@ -26,8 +26,7 @@ bool MapDatabase::BeginQuery(const MapRect& rect, QueryMode mode) {
 const FeatureReader* MapDatabase::NextFeature() {
   while (const CellRecord* record = file_.NextRecord()) {
     if (!reader_ || !reader_->Open(Header(), file_.CurrentCell(), *record)) {
-      failed_ = true;
-      EndQuery();
+      ++badRecords_;
     } else if (QueryYields(*reader_)) {
       return reader_.get();
     }

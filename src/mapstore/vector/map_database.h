@@ -25,12 +25,14 @@ class MapDatabase {
   static std::unique_ptr<MapDatabase> Open(MapFile data, MapFile index, std::uint64_t& useClock);
 
   const MapDbHeader& Header() const { return file_.Header(); }
-  /// Set for good by anything that could not be read. A database in error refuses queries.
-  bool Failed() const { return failed_ || file_.Failed(); }
+  /// How often something that cannot be read was passed over so far.
+  std::uint64_t GapCount() const { return badRecords_ + file_.GapCount(); }
+  void ResetReadState() { file_.ResetReadState(); }
 
-  /// False in error or while a query is running. A rectangle that misses the layer is no failure: it yields nothing.
+  /// False without an index or while a query is running. A rectangle that misses the layer is no failure: it yields
+  /// nothing.
   bool BeginQuery(const MapRect& rect, QueryMode mode);
-  /// Null at the end or on an error; both end the query. The reader is valid until the next call or the query's end.
+  /// Null at the end, which also ends the query. The reader is valid until the next call or the query's end.
   const FeatureReader* NextFeature();
   void EndQuery() { file_.EndQuery(); }
   bool IsQueryActive() const { return file_.IsQueryActive(); }
@@ -61,7 +63,7 @@ class MapDatabase {
   UnitBox queryBox_;
   QueryMode mode_ = QueryMode::All;
   std::unique_ptr<FeatureReader> reader_;
-  bool failed_ = false;
+  std::uint64_t badRecords_ = 0;
 };
 
 }  // namespace plotvista

@@ -29,9 +29,18 @@ void MapDatabaseSet::SetDisplayFlag(std::size_t index, bool displayed) {
   if (index < maps_.size()) maps_[index].displayed = displayed;
 }
 
-bool MapDatabaseSet::AllOpen() const {
-  return std::ranges::none_of(maps_, [](const MapEntry& map) { return map.database->Failed(); }) &&
-         std::ranges::all_of(drawOrder_, [&](std::size_t index) { return index < maps_.size(); });
+bool MapDatabaseSet::HasValidOrder() const {
+  return std::ranges::all_of(drawOrder_, [&](std::size_t index) { return index < maps_.size(); });
+}
+
+void MapDatabaseSet::ResetReadState() {
+  for (const MapEntry& map : maps_) map.database->ResetReadState();
+}
+
+std::uint64_t MapDatabaseSet::GapCount() const {
+  std::uint64_t count = 0;
+  for (const MapEntry& map : maps_) count += map.database->GapCount();
+  return count;
 }
 
 MapDatabase* MapDatabaseSet::GetDatabase(std::size_t index) {
@@ -45,14 +54,14 @@ MapDatabase* MapDatabaseSet::FindDatabase(std::uint16_t mapId) {
 }
 
 bool MapDatabaseSet::BeginQuery(const MapQuerySpec& spec) {
-  if (query_ || !AllOpen() || spec.firstPosition >= drawOrder_.size()) return false;
+  if (query_ || !HasValidOrder() || spec.firstPosition >= drawOrder_.size()) return false;
   const bool wholeOrder = spec.firstPosition == 0 && spec.positionCount == 0;
   const std::size_t available = drawOrder_.size() - spec.firstPosition;
   Query query{.spec = spec,
               .nextPosition = spec.firstPosition,
               .endPosition = spec.firstPosition + (wholeOrder ? available : std::min(spec.positionCount, available)),
               .featureFilter = spec.rect};
-  if (!EnterNextMap(query) || !query.layerBegun) return false;
+  if (!EnterNextMap(query)) return false;
   query_ = query;
   return true;
 }

@@ -41,15 +41,18 @@ class MapDatabaseSet final : private PurgeableCache {
   void SetDrawOrder(std::span<const std::uint16_t> order);
   /// A layer that is not displayed is left out of the set's queries, but can still be read by address.
   void SetDisplayFlag(std::size_t index, bool displayed);
-  /// Whether no layer is in error and the draw order names only layers that exist.
-  bool AllOpen() const;
+  /// How often something that cannot be read was passed over so far.
+  std::uint64_t GapCount() const;
+  /// Tries again what could not be read.
+  void ResetReadState();
 
   std::size_t Count() const { return maps_.size(); }
   /// These give null for a layer that the set does not have.
   MapDatabase* GetDatabase(std::size_t index);
   MapDatabase* FindDatabase(std::uint16_t mapId);
 
-  /// False while a query is running, unless `AllOpen()`, and when no layer of the stretch is displayed.
+  /// False while a query is running, when the draw order names a layer that does not exist, and when no layer of the
+  /// stretch is displayed.
   bool BeginQuery(const MapQuerySpec& spec);
   /// Moves on to the next displayed layer, the first too, and gives its index. Nothing after the last ends the query.
   std::optional<std::size_t> NextMap();
@@ -83,12 +86,14 @@ class MapDatabaseSet final : private PurgeableCache {
     std::size_t endPosition = 0;
     std::size_t layer = 0;
     bool firstMapPending = true;
-    /// False when someone else's query was running on the layer; that one must be left alone.
+    /// False for a layer without a readable index, and when someone else's query was running on it; that one must be
+    /// left alone.
     bool layerBegun = false;
     MapRect featureFilter;
     UnitBox featureFilterBox;  ///< In the current layer's units.
   };
 
+  bool HasValidOrder() const;
   /// Begins the query on the next displayed layer; false when there is none.
   bool EnterNextMap(Query& query);
   void LeaveMap(Query& query);

@@ -10,7 +10,11 @@ MapDbFile::MapDbFile(const MapDbHeader& header, MapFile data, MapFile index)
 }
 
 bool MapDbFile::BeginQuery(const UnitBox& box) {
-  if (query_ || failed_ || !index_.Open()) return false;
+  if (query_) return false;
+  if (!index_.Open()) {
+    ++gapCount_;
+    return false;
+  }
   query_ = Query{.box = box, .nextCell = header_.firstCell};
   return true;
 }
@@ -45,11 +49,12 @@ bool MapDbFile::EnterNextBlock(Query& query) {
       return true;
     }
   }
+  gapCount_ += index_.Failed();
   return false;
 }
 
 std::shared_ptr<const CellRecord> MapDbFile::ReadByAddress(CellNumber cell, std::uint16_t slot) {
-  if (Failed() || cell < header_.firstCell || cell > header_.lastCell) return nullptr;
+  if (cell < header_.firstCell || cell > header_.lastCell) return nullptr;
   const std::optional<CellIndexEntry> entry = index_.FirstFrom(cell);
   if (!entry || entry->cell != cell) return nullptr;
   const std::shared_ptr<const CellBlock> block = FetchBlock(*entry);
@@ -65,16 +70,21 @@ std::shared_ptr<const CellBlock> MapDbFile::FetchBlock(const CellIndexEntry& ent
   if (block) {
     blocks_.Insert(block);
   } else {
-    failed_ = true;
+    ++gapCount_;
   }
   return block;
 }
 
 std::shared_ptr<const CellBlock> MapDbFile::LoadBlock(const CellIndexEntry& entry) {
-  if (std::uint64_t{entry.offset} + entry.size > data_.Size()) return nullptr;
-  auto stored = MemBudgetAlloc<std::uint8_t>(entry.size);
-  if (!stored || !data_.ReadAt(entry.offset, stored)) return nullptr;
-  return CellBlock::Decode(entry.cell, grid_.CellBox(entry.cell).min, std::move(stored));
+  data_.Open();  // Clears the error of another block.
+  std::shared_ptr<const CellBlock> block;
+  if (std::uint64_t{entry.offset} + entry.size <= data_.Size()) {
+    auto stored = MemBudgetAlloc<std::uint8_t>(entry.size);
+    if (!stored || !data_.ReadAt(entry.offset, stored)) return nullptr;
+    block = CellBlock::Decode(entry.cell, grid_.CellBox(entry.cell).min, std::move(stored));
+  }
+  if (!block) data_.ReportDamage();
+  return block;
 }
 
 void MapDbFile::SetBlockCacheSize(std::size_t blocks) {

@@ -21,8 +21,10 @@ class MapDbFile {
   MapDbFile(const MapDbHeader& header, MapFile data, MapFile index);
 
   const MapDbHeader& Header() const { return header_; }
-  /// Set for good when a block or the index cannot be read. A running query passes over such a block; no other begins.
-  bool Failed() const { return failed_ || index_.Failed(); }
+  /// How often a block that cannot be read was passed over, and how often there was no index to begin a query with.
+  std::uint64_t GapCount() const { return gapCount_; }
+  /// Tries the index again.
+  void ResetReadState() { index_.ResetReadState(); }
 
   /// False, and nothing changes, while a query is running.
   bool BeginQuery(const UnitBox& box);
@@ -62,7 +64,7 @@ class MapDbFile {
   CellIndex index_;
   CellBlockCache blocks_;
   std::optional<Query> query_;
-  bool failed_ = false;
+  std::uint64_t gapCount_ = 0;
 };
 
 }  // namespace plotvista

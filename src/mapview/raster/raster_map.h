@@ -18,6 +18,10 @@ class RasterMap {
   /// `beforeLongRead` is called when its file has to be read for some time first.
   void Draw(MapPainter& painter, const ViewTransform& view, const std::function<void()>& beforeLongRead = {});
 
+  const std::filesystem::path& Path() const { return image_.Path(); }
+  /// See `TiffImage`.
+  bool Recover() { return image_.Recover(); }
+
  private:
   RasterMap(TiffImage image, GeoReference reference) : image_(std::move(image)), reference_(std::move(reference)) {}
 

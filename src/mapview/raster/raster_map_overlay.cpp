@@ -4,6 +4,7 @@
 #include "mapview/view/map_plugins.h"
 #include "mapview/view/map_view.h"
 #include "mapview/world/redraw_requests.h"
+#include "platform/files/unreadable_files.h"
 
 namespace plotvista {
 
@@ -21,13 +22,20 @@ void RasterMapOverlay::Show(std::optional<RasterMap> raster) {
   RequestMapRedraw(MapRequest::Content);
 }
 
+void RasterMapOverlay::Recover() {
+  if (raster_ && raster_->Recover()) RequestMapRedraw(MapRequest::Content);
+}
+
 Result<void> OpenRasterMapFromSettings() {
   RasterMapOverlay& overlay = RasterMapOverlay::Instance();
   overlay.Show(std::nullopt);
   const std::string name = ReadSettings(setting::RasterMapName);
   if (name.empty()) return {};
   Result<RasterMap> raster = RasterMap::Open(name, static_cast<Volume>(ReadSettings(setting::RasterMapVolume)));
-  if (!raster) return raster.Error();
+  if (!raster) {
+    ReportUnreadableFile(name);
+    return raster.Error();
+  }
   overlay.Show(std::move(*raster));
   return {};
 }

@@ -16,13 +16,16 @@ class RasterMapOverlay : public Singleton<RasterMapOverlay> {
 
   /// Shows this raster, or none, in place of the one before.
   void Show(std::optional<RasterMap> raster);
-  bool IsOpen() const { return raster_.has_value(); }
+  /// Null while none is open.
+  const RasterMap* Raster() const { return raster_ ? &*raster_ : nullptr; }
+  /// Due at each refresh: shows what could not be read and now can be.
+  void Recover();
 
  private:
   std::optional<RasterMap> raster_;
 };
 
-/// Shows the raster map that the settings name, if any. After a failure the map has none.
+/// Shows the raster map that the settings name, if any. After a failure, of which the user is told, the map has none.
 Result<void> OpenRasterMapFromSettings();
 
 }  // namespace plotvista

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/files/file.h"
+#include "platform/files/watched_file.h"
 
 namespace plotvista {
 namespace {
@@ -23,19 +23,6 @@ constexpr std::size_t kReasonSize = 1024;
 /// Failures are told by results, and not on standard error.
 int KeepQuiet(TIFF*, void*, const char*, const char*, va_list) { return 1; }
 
-TIFF* OpenQuietly(const std::filesystem::path& path) {
-  XTIFFInitialize();  // Makes the GeoTIFF tags known.
-  const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
-                                                                                 TIFFOpenOptionsFree);
-  TIFFOpenOptionsSetErrorHandlerExtR(options.get(), KeepQuiet, nullptr);
-  TIFFOpenOptionsSetWarningHandlerExtR(options.get(), KeepQuiet, nullptr);
-  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kLargestBlock * sizeof(std::uint32_t));
-  // Not mapped into memory, where a card that is pulled out would end the program.
-  tiff* const file = TIFFOpenExt(path.c_str(), "rm", options.get());
-  if (file) MarkFileInUse(TIFFFileno(file));
-  return file;
-}
-
 Colour ToColour(std::uint32_t rgba) {
   constexpr std::uint32_t kHalfOpaque = 128;
   if (TIFFGetA(rgba) < kHalfOpaque) return TiffImage::kNoPixel;
@@ -46,18 +33,64 @@ Colour ToColour(std::uint32_t rgba) {
 
 }  // namespace
 
+/// What libtiff reads. It must not map the file into memory, where a card that is pulled out would end the program.
+struct TiffImage::Source {
+  static Source& Of(thandle_t handle) { return *static_cast<Source*>(handle); }
+
+  static tmsize_t Read(thandle_t handle, void* buffer, tmsize_t size) {
+    Source& source = Of(handle);
+    const std::uint64_t end = source.file.Size();
+    const std::size_t count = std::min<std::uint64_t>(size, end - std::min(end, source.position));
+    if (!source.file.ReadAt(source.position, {static_cast<std::uint8_t*>(buffer), count})) return -1;
+    source.position += count;
+    return static_cast<tmsize_t>(count);
+  }
+  static tmsize_t RefuseToWrite(thandle_t, void*, tmsize_t) { return -1; }
+  static toff_t Seek(thandle_t handle, toff_t offset, int origin) {
+    const std::uint64_t base = origin == SEEK_CUR ? Of(handle).position : origin == SEEK_END ? Size(handle) : 0;
+    return Of(handle).position = base + offset;
+  }
+  static toff_t Size(thandle_t handle) { return Of(handle).file.Size(); }
+  static int Close(thandle_t) { return 0; }
+
+  TIFF* OpenQuietly() {
+    XTIFFInitialize();  // Makes the GeoTIFF tags known.
+    const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                                   TIFFOpenOptionsFree);
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), KeepQuiet, nullptr);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), KeepQuiet, nullptr);
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kLargestBlock * sizeof(std::uint32_t));
+    return TIFFClientOpenExt(file.Path().c_str(), "rm", this, Read, RefuseToWrite, Seek, Close, Size, nullptr, nullptr,
+                             options.get());
+  }
+
+  WatchedFile file;
+  std::uint64_t position = 0;
+};
+
+void TiffImage::CloseSource::operator()(Source* source) const { delete source; }
 void TiffImage::CloseFile::operator()(tiff* file) const { TIFFClose(file); }
 
 Result<TiffImage> TiffImage::Open(const std::filesystem::path& path) {
+  Result<plotvista::File> file = plotvista::File::Open(path, OpenMode::Read);
+  if (!file) return file.Error();
   TiffImage image;
-  std::error_code error;
-  const std::uintmax_t fileSize = std::filesystem::file_size(path, error);
-  if (error) return Failure{error.message()};
-  image.file_.reset(OpenQuietly(path));
+  image.source_.reset(new Source{WatchedFile(std::move(*file))});
+  image.file_.reset(image.source_->OpenQuietly());
   if (!image.file_) return Failure{"it is no TIFF file"};
   if (const Result<void> read = image.ReadLayout(); !read) return read.Error();
-  if (const Result<void> whole = image.CheckBlocks(fileSize); !whole) return whole.Error();
+  if (const Result<void> whole = image.CheckBlocks(image.source_->file.Size()); !whole) return whole.Error();
   return image;
+}
+
+const std::filesystem::path& TiffImage::Path() const { return source_->file.Path(); }
+
+bool TiffImage::Recover() {
+  std::optional<plotvista::File> found = source_->file.FindAgain();
+  if (!found || found->Size() != source_->file.Size()) return false;
+  source_->file.Replace(std::move(*found));
+  cache_.remove_if([](const Block& block) { return block.pixels.empty(); });
+  return true;
 }
 
 Result<void> TiffImage::ReadLayout() {

@@ -34,7 +34,15 @@ class TiffImage {
   /// called first.
   std::vector<Colour> ReadPixels(std::span<const Point> pixels, const std::function<void()>& beforeLongRead = {});
 
+  const std::filesystem::path& Path() const;
+  /// True when blocks could not be read and now can, as the card is back.
+  bool Recover();
+
  private:
+  struct Source;
+  struct CloseSource {
+    void operator()(Source* source) const;
+  };
   struct CloseFile {
     void operator()(tiff* file) const;
   };
@@ -51,7 +59,8 @@ class TiffImage {
   const Block& Fetch(std::size_t number);
   std::vector<Colour> Decode(std::size_t number) const;
 
-  std::unique_ptr<tiff, CloseFile> file_;
+  std::unique_ptr<Source, CloseSource> source_;
+  std::unique_ptr<tiff, CloseFile> file_;  ///< Reads the source.
   int width_ = 0;
   int height_ = 0;
   int blockWidth_ = 0;

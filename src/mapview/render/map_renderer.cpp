@@ -10,16 +10,20 @@
 namespace plotvista {
 namespace {
 
+/// How much of the base map is drawn where a detail map is.
+enum class BaseMapUnderDetail { Symbols, Whole };
+
 /// One drawing of the map. All maps draw their ordinary layers before any draws its symbols, and so on.
 class MapRenderer {
  public:
-  MapRenderer(MapWorld& world, MapCanvas& canvas, Rect rect)
+  MapRenderer(MapWorld& world, MapCanvas& canvas, Rect rect, BaseMapUnderDetail baseMap)
       : world_(world),
         set_(world.Set()),
         canvas_(canvas),
         painter_(canvas.Paint()),
         rect_(rect),
         worldRect_(world.View().ScreenRectToWorldBox(rect)),
+        baseMap_(baseMap),
         labels_(rect) {}
 
   void Draw() {
@@ -43,9 +47,8 @@ class MapRenderer {
     for (const MapInfo& map : set_.maps) DrawMapBackground(painter_, world_.View(), map, marine);
   }
 
-  /// Where a detail map is drawn, the base map adds only its symbols.
   std::span<const MapInfo> MapsOfPass(DrawPass pass) const {
-    const bool withBaseMap = world_.BaseMapOnly() || pass == DrawPass::Symbols;
+    const bool withBaseMap = world_.BaseMapOnly() || pass == DrawPass::Symbols || baseMap_ == BaseMapUnderDetail::Whole;
     return std::span(set_.maps).subspan(withBaseMap ? 0 : 1);
   }
 
@@ -76,6 +79,7 @@ class MapRenderer {
   MapPainter painter_;
   Rect rect_;
   MapRect worldRect_;
+  BaseMapUnderDetail baseMap_;
   FeatureLabels labels_;
   bool reliefPending_ = true;
   bool symbolLayersOff_ = false;
@@ -83,6 +87,12 @@ class MapRenderer {
 
 }  // namespace
 
-void DrawMapGroups(MapWorld& world, MapCanvas& canvas, Rect rect) { MapRenderer(world, canvas, rect).Draw(); }
+void DrawMapGroups(MapWorld& world, MapCanvas& canvas, Rect rect) {
+  const auto draw = [&](BaseMapUnderDetail baseMap) { MapRenderer(world, canvas, rect, baseMap).Draw(); };
+  const std::uint64_t gaps = world.Set().databases->GapCount();
+  draw(BaseMapUnderDetail::Symbols);
+  // The base map fills what cannot be read of a detail map.
+  if (world.Set().databases->GapCount() != gaps && !world.BaseMapOnly()) draw(BaseMapUnderDetail::Whole);
+}
 
 }  // namespace plotvista

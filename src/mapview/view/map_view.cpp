@@ -90,6 +90,12 @@ void MapView::Update() {
   RedrawMapStep();
 }
 
+void MapView::ReadMapsAgain() {
+  world_->Set().databases->ResetReadState();
+  world_->SetRelief(ReliefLayer::Open(world_->Set().mainProfile));
+  requests_.Add(MapRequest::Content);
+}
+
 void MapView::RedrawMapStep() {
   // Taken before the drawing, so that a request which arrives meanwhile gets a drawing of its own.
   const MapRequests requests = requests_.Take();

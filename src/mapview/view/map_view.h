@@ -39,6 +39,8 @@ class MapView : public Singleton<MapView> {
 
   /// Takes in the newest fix and the settings, and serves the requests. Due at each refresh of a map screen.
   void Update();
+  /// Tries again what could not be read of the maps.
+  void ReadMapsAgain();
   /// Draws the map with the unit's marker, the north arrow and the cursor. Pending requests are served first.
   void Draw(Painter& screen);
   /// Says that the map is going to take a while, in place of the scale bar, until the next drawing.

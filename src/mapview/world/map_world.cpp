@@ -8,6 +8,7 @@
 #include "mapstore/container/map_containers.h"
 #include "mapstore/icons/icon_sets.h"
 #include "mapview/world/layer_styles.h"
+#include "platform/files/unreadable_files.h"
 
 namespace plotvista {
 namespace {
@@ -76,9 +77,12 @@ Result<std::unique_ptr<MapWorld>> CreateMapWorld(std::string_view mainConfig) {
   Result<std::unique_ptr<MapWorld>> world = LoadWorld(mainConfig);
   MapContainers& containers = MapContainers::Instance();
   if (world || !containers.Get(ContainerSlot::Detail)) return world;
+  const std::string detailMap = FileNameOf(containers.Get(ContainerSlot::Detail)->Path());
   IconSets::Instance().Close(IconSetKind::DetailMap);
   containers.Set(ContainerSlot::Detail, std::nullopt);
-  return LoadWorld(mainConfig);
+  world = LoadWorld(mainConfig);
+  if (world) ReportUnreadableFile(detailMap);
+  return world;
 }
 
 }  // namespace plotvista

@@ -54,6 +54,9 @@ class File {
   std::uint64_t Position() const { return position_; }
   std::uint64_t Size() const;
   bool IsEndOfFile() const { return position_ >= Size(); }
+  const std::filesystem::path& Path() const { return path_; }
+  /// False once the file has gone with its card. Linux would go on taking what is written to it.
+  bool IsInPlace() const;
 
   /// Whether the last failed write failed for lack of space.
   bool RanOutOfSpace() const { return ranOutOfSpace_; }
@@ -61,9 +64,6 @@ class File {
  private:
   File(std::filesystem::path path, Descriptor descriptor, std::shared_ptr<SpaceLimit> limit)
       : path_(std::move(path)), descriptor_(std::move(descriptor)), limit_(std::move(limit)) {}
-
-  /// False once the file has gone with its card. Linux would go on taking what is written to it.
-  bool IsInPlace() const;
 
   /// The buffered bytes from the position on, read ahead if need be; empty at the end of the file.
   ByteSpan Ahead();

@@ -40,6 +40,11 @@ std::optional<FileListEntry> FindFileWithDate(std::string_view name, Volume volu
   return matches.front();
 }
 
+bool MapCatalogEntry::IsAt(const std::filesystem::path& path) const {
+  const Result<std::filesystem::path> own = BuildVolumePath(name, volume);
+  return own && *own == path;
+}
+
 std::vector<MapCatalogEntry> ListMatchingFiles(Volume volume, std::string_view pattern) {
   std::vector<MapCatalogEntry> catalog;
   if (!IsVolumePresent(volume)) return catalog;

@@ -82,6 +82,9 @@ struct MapCatalogEntry {
   std::string name;
   std::uint64_t size = 0;
   Volume volume = Volume::Internal;
+
+  /// Whether that is its path on this machine.
+  bool IsAt(const std::filesystem::path& path) const;
 };
 
 /// The files that fit the pattern and whose names fit a catalog; none on a number without a root folder of its own.

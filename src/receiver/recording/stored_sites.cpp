@@ -10,6 +10,7 @@
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "core/store/storage_volume.h"
+#include "platform/files/unreadable_files.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/recording/vector_records.h"
 #include "surveydata/present_site.h"
@@ -42,13 +43,15 @@ std::optional<StoredSites> ReadVectorSites(const FileListEntry& entry) {
   if (entry.size < VectorFileHeader::kSize + VectorRecord::kSize) return std::nullopt;
   const std::uint64_t count = (entry.size - VectorFileHeader::kSize) / VectorRecord::kSize;
   const Result<File> file = OpenFileOnVolume(entry.name, GetChosenVolume());
-  if (!file) return std::nullopt;
   StoredSites stored{.last = {}, .count = static_cast<int>(count)};
   // More of a long line would take seconds on a card.
   for (std::uint64_t point = count - std::min<std::uint64_t>(count, kSurveyTableCapacity); point < count; ++point) {
     std::array<std::uint8_t, kSiteIdLength> site;
     const std::uint64_t record = VectorFileHeader::kSize + point * VectorRecord::kSize;
-    if (file->ReadAt(record + VectorRecord::kSiteOffset, site) != site.size()) return std::nullopt;
+    if (!file || file->ReadAt(record + VectorRecord::kSiteOffset, site) != site.size()) {
+      ReportUnreadableFile(entry.name);
+      return std::nullopt;
+    }
     stored.last.emplace_back(AsText(site));
   }
   return stored;
@@ -63,7 +66,7 @@ int CountOf(std::string_view word, std::string_view text) {
 /// The office numbers the epochs of a moving receiver on from its site. All of a standing one's have the same.
 std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
   constexpr std::string_view kSiteNote = "%FTR=", kMoving = "1,", kEpoch = "VFIL";
-  const Result<Bytes> file = VolumeFolder(GetChosenVolume()).Read(entry.name);
+  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(GetChosenVolume()), entry.name);
   if (!file) return std::nullopt;
   StoredSites stored;
   std::string_view text = AsText(*file);

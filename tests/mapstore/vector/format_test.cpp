@@ -55,7 +55,7 @@ TEST_F(MapDbFormat, ReadsBothHeaderLayouts) {
          {FeatureAddress{9, 7, 1}, {9, 7, 4}, {9, 5, 1}, {9, 6, 1}, {9, 0, 1}, {9, 99, 1}, {8, 1, 1}}) {
       EXPECT_FALSE(set_->ReadFeature(none));
     }
-    EXPECT_TRUE(set_->AllOpen());
+    EXPECT_EQ(set_->GapCount(), 0u);
   }
 }
 
@@ -89,7 +89,7 @@ TEST_F(MapDbFormat, TellsABadHeaderFromABadBlock) {
     std::ranges::copy(FromHex(bytes), members[member].content.begin() + offset);
     EXPECT_EQ(Load(members), outcome != Outcome::Refused);
     EXPECT_EQ(Find({test::kWholeWorld}).size(), found);
-    EXPECT_EQ(set_->AllOpen(), outcome != Outcome::InError);
+    EXPECT_EQ(set_->GapCount() > 0, outcome == Outcome::InError);
   }
 }
 

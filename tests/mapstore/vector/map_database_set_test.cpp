@@ -47,7 +47,7 @@ TEST_F(ThreeLayers, RefuseATakenNameOrMapId) {
   EXPECT_EQ(set_->FindDatabase(13), set_->GetDatabase(3));
   EXPECT_EQ(set_->GetDatabase(4), nullptr);
   EXPECT_EQ(Find({kWholeWorld}).size(), 3 * kLines);
-  EXPECT_TRUE(set_->AllOpen());
+  EXPECT_EQ(set_->GapCount(), 0u);
 }
 
 TEST_F(ThreeLayers, AreQueriedInDrawOrder) {
@@ -67,10 +67,12 @@ TEST_F(ThreeLayers, AreQueriedInDrawOrder) {
   EXPECT_THAT(LayersVisited({kWholeWorld}), IsEmpty());
 }
 
-TEST_F(ThreeLayers, AllRefuseOnceOneIsInError) {
+TEST_F(ThreeLayers, PassOverOneInError) {
   ASSERT_TRUE(set_->AddMap(MapFile("empty.lay"), MapFile("missing.clt"), "broken", true));
   EXPECT_FALSE(set_->GetDatabase(3)->BeginQuery(kWholeWorld, QueryMode::All));
-  EXPECT_FALSE(set_->BeginQuery({kWholeWorld}));
+  set_->SetDrawOrder(std::vector<std::uint16_t>{3, 0, 1, 2});
+  EXPECT_EQ(Find({kWholeWorld}).size(), 3 * kLines);
+  EXPECT_EQ(set_->GapCount(), 2u);
 }
 
 TEST_F(ThreeLayers, LeaveARunningQueryAlone) {

@@ -221,7 +221,7 @@ TEST_P(RandomLayer, ACutOrMutatedLayerIsRefusedOrReadInPart) {
       const std::vector<FeatureAddress> found = Find(query);
       ASSERT_EQ(std::ranges::adjacent_find(found, std::greater_equal()), found.end()) << round;
     }
-    damaged += !loaded || !set_->AllOpen();
+    damaged += !loaded || set_->GapCount() > 0;
     set_->CloseIdleDatabases();
     ASSERT_EQ(store_.budget.InUse(), 0u) << round;
   }
