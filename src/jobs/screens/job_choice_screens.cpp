@@ -4,12 +4,15 @@
 
 #include "base/text.h"
 #include "core/store/memory_file.h"
+#include "core/store/settings.h"
 #include "core/store/storage_volume.h"
 #include "jobs/files/data_files.h"
 #include "jobs/files/job_waypoints.h"
 #include "jobs/format/built_in_libraries.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
+#include "mapstore/container/map_containers.h"
+#include "platform/files/names.h"
 #include "receiver/solution/base_output.h"
 
 namespace plotvista {
@@ -107,10 +110,19 @@ class JobNameScreen : public TextEntryPopup {
   }
 };
 
+/// Whether a restart would not change the map: it is open, or did not open at the last start.
+bool IsPresentMap(const MapCatalogEntry& map) {
+  const MapContainer* const open = MapContainers::Instance().Get(ContainerSlot::Detail);
+  return open ? map.IsAt(open->Path())
+              : CompareFolded(map.name, ReadSettings(setting::DetailMapName)) == 0 &&
+                    static_cast<int>(map.volume) == ReadSettings(setting::DetailMapVolume);
+}
+
 void OpenJob(const std::string& fileName) {
   // The restart that the job's own map takes would end a survey, and leave the rovers without corrections.
   const bool mayRestart = !TheShell().Queries().isSurveyOpen() && !TheBaseOutput().IsRunning();
-  if (const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName) : nullptr) {
+  const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName) : nullptr;
+  if (map && !IsPresentMap(*map)) {
     if (SaveMemoryFile()) {
       LinkMapOfJob(fileName, *map);
       return RestartWithoutStartUpScreens();

@@ -14,6 +14,7 @@
 #include "receiver/solution/base_output.h"
 #include "surveydata/survey_state.h"
 #include "tests/jobs/screens/job_app_fixture.h"
+#include "tests/support/maps/test_maps.h"
 
 namespace plotvista::test {
 namespace {
@@ -41,6 +42,11 @@ class FieldDayTest : public JobAppTest {
       Screen().Press(std::abs(miss.x) > std::abs(miss.y) ? across : along);
     }
     FAIL() << "the cursor does not get there";
+  }
+
+  void InstallMapBesideTheOneInUse(std::string_view fileName) {
+    InstallBuiltMap(ContainerSlot::Detail);
+    std::filesystem::copy_file(PathOf("detail00.imi"), PathOf(fileName));
   }
 
   void LogStreetLight() {
@@ -549,7 +555,7 @@ TEST_F(FieldDayTest, ClosingAJobLeavesTheRawDataToASurveyOrABaseStation) {
 TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
   NewJob();
   WriteText(PathOf("JOB1.QPW"), "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,GATE,,a\r\n");
-  WriteText(PathOf("job1.imi"), "a map");
+  InstallMapBesideTheOneInUse("job1.imi");
   StartAtPage(PageId::Map);
   FillVolume(Volume::Internal);
   OpenJob();
@@ -565,13 +571,18 @@ TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
   ASSERT_TRUE(JobStore::Instance().IsJobOpen());
   EXPECT_EQ(Job().name, "JOB1");
   EXPECT_EQ(CountUserWaypoints(), 1);
+
+  Screen().Press(Key::NextPage);
+  OpenJob();
+  ASSERT_TRUE(IsRunning()) << "with its map, which is in use now";
+  EXPECT_TRUE(JobStore::Instance().IsJobOpen());
   Start();
   EXPECT_FALSE(JobStore::Instance().IsJobOpen());
 }
 
 TEST_F(FieldDayTest, AJobThatCannotBeReadIsNamedAlsoAfterTheRestartForItsMap) {
   WriteText(PathOf("JOB1.QPJ"), "no job");
-  WriteText(PathOf("job1.imi"), "a map");
+  InstallMapBesideTheOneInUse("job1.imi");
   StartAtPage(PageId::Map);
   OpenJob();
   EXPECT_EQ(Exit(), Application::Outcome::Restart);
@@ -582,7 +593,7 @@ TEST_F(FieldDayTest, AJobThatCannotBeReadIsNamedAlsoAfterTheRestartForItsMap) {
 TEST_F(FieldDayTest, ALibraryWithAMapOfItsNameIsAskedForItsModeAndStaysClosedAfterAKill) {
   ASSERT_TRUE(CreateBuiltInLibraries());
   std::filesystem::rename(PathOf("TUTORIAL.QPF"), PathOf("PARK.QPJ"));
-  WriteText(PathOf("park.imi"), "a map");
+  InstallMapBesideTheOneInUse("park.imi");
   StartAtPage(PageId::Map);
   Screen().Press(Key::Menu);
   Screen().Choose("Open Job");
