@@ -90,6 +90,7 @@ std::vector<Bytes> MakeSeeds() {
 
 bool Read(ByteSpan input) {
   const test::TempFolder folder;
+  MemBudget budget;
   test::WriteBytes(folder / "map", input);
   Result<TiffImage> image = TiffImage::Open(folder / "map");
   if (!image) return false;

@@ -14,6 +14,8 @@ constexpr std::uint32_t kLongestSide = 1 << 24;
 /// In pixels.
 constexpr std::size_t kLargestBlock = 64 << 20;
 constexpr std::size_t kCacheSize = 8 << 20;
+/// For a screen that needs more. The vector maps keep a quarter of the budget.
+constexpr std::size_t kLargestCacheSize = MemBudget::kDefaultLimit / 4 * 3 / sizeof(Colour);
 constexpr std::size_t kMostCachedBlocks = 1024;
 /// So many pixels take some 50 ms to decode.
 constexpr std::size_t kLongRead = 1 << 20;
@@ -89,7 +91,7 @@ bool TiffImage::Recover() {
   std::optional<plotvista::File> found = source_->file.FindAgain();
   if (!found || found->Size() != source_->file.Size()) return false;
   source_->file.Replace(std::move(*found));
-  cache_.remove_if([](const Block& block) { return block.pixels.empty(); });
+  cache_.remove_if([](const Block& block) { return !block.pixels; });
   return true;
 }
 
@@ -128,7 +130,7 @@ Result<void> TiffImage::CheckBlocks(std::uintmax_t fileSize) {
     if (size > fileSize || TIFFGetStrileOffset(File(), block) > fileSize - size) return Failure{"it is cut short"};
     if (size > 0 && !firstStored) firstStored = block;
   }
-  if (!firstStored || Fetch(*firstStored).pixels.empty()) return Failure{"its pixels cannot be decoded"};
+  if (!firstStored || !Fetch(*firstStored).pixels) return Failure{"its pixels cannot be decoded"};
   return {};
 }
 
@@ -139,15 +141,17 @@ std::vector<Colour> TiffImage::ReadPixels(std::span<const Point> pixels, const s
     wantedOfBlock[pixels[i].y / blockHeight_ * BlocksAcross() + pixels[i].x / blockWidth_].push_back(i);
   }
 
-  const auto missing =
-      std::ranges::count_if(wantedOfBlock, [this](const auto& block) { return !IsCached(block.first); });
-  if (beforeLongRead && missing * BlockSize() >= kLongRead) beforeLongRead();
+  // The blocks that are held come first, or those that are not would push them out.
+  std::vector<std::size_t> numbers;
+  for (const auto& [number, wanted] : wantedOfBlock) numbers.push_back(number);
+  const auto missing = std::ranges::stable_partition(numbers, [this](std::size_t number) { return IsCached(number); });
+  if (beforeLongRead && missing.size() * BlockSize() >= kLongRead) beforeLongRead();
 
   std::vector<Colour> colours(pixels.size(), kNoPixel);
-  for (const auto& [number, wanted] : wantedOfBlock) {
-    const Block& block = Fetch(number);
-    if (block.pixels.empty()) continue;
-    for (const std::size_t i : wanted) {
+  for (const std::size_t number : numbers) {
+    const Block& block = Fetch(number, numbers.size());
+    if (!block.pixels) continue;
+    for (const std::size_t i : wantedOfBlock[number]) {
       colours[i] = block.pixels[pixels[i].y % blockHeight_ * blockWidth_ + pixels[i].x % blockWidth_];
     }
   }
@@ -158,17 +162,18 @@ bool TiffImage::IsCached(std::size_t number) const {
   return std::ranges::find(cache_, number, &Block::number) != cache_.end();
 }
 
-const TiffImage::Block& TiffImage::Fetch(std::size_t number) {
+const TiffImage::Block& TiffImage::Fetch(std::size_t number, std::size_t wanted) {
   if (const auto cached = std::ranges::find(cache_, number, &Block::number); cached != cache_.end()) {
     cache_.splice(cache_.begin(), cache_, cached);
   } else {
-    if (cache_.size() >= std::clamp<std::size_t>(kCacheSize / BlockSize(), 1, kMostCachedBlocks)) cache_.pop_back();
+    const std::size_t room = std::max(kCacheSize / BlockSize(), std::min(wanted, kLargestCacheSize / BlockSize()));
+    while (cache_.size() >= std::clamp<std::size_t>(room, 1, kMostCachedBlocks)) cache_.pop_back();
     cache_.push_front({number, Decode(number)});
   }
   return cache_.front();
 }
 
-std::vector<Colour> TiffImage::Decode(std::size_t number) const {
+BudgetArray<Colour> TiffImage::Decode(std::size_t number) const {
   const std::size_t left = number % BlocksAcross() * blockWidth_, top = number / BlocksAcross() * blockHeight_;
   if (top >= static_cast<std::size_t>(height_)) return {};
   const bool tiled = TIFFIsTiled(File());
@@ -180,7 +185,8 @@ std::vector<Colour> TiffImage::Decode(std::size_t number) const {
 
   // The rows come from the bottom up. The last strip has fewer of them; a tile is always whole.
   const std::size_t rows = tiled ? blockHeight_ : std::min<std::size_t>(blockHeight_, height_ - top);
-  std::vector<Colour> pixels(rows * blockWidth_);
+  auto pixels = MemBudgetAlloc<Colour>(rows * blockWidth_);
+  if (!pixels) return {};
   for (std::size_t row = 0; row < rows; ++row) {
     std::ranges::transform(std::span(rgba).subspan((rows - 1 - row) * blockWidth_, blockWidth_),
                            pixels.begin() + row * blockWidth_, ToColour);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/result.h"
+#include "mapstore/memory/mem_budget.h"
 #include "platform/display/colour.h"
 #include "platform/display/geometry.h"
 
@@ -16,7 +17,7 @@ struct tiff;
 namespace plotvista {
 
 /// The pixels of a TIFF file of any colour model and compression that libtiff reads. Only the blocks (tiles or strips)
-/// that are asked for are decoded, and the last few megabytes of them are kept.
+/// that are asked for are decoded. Those of one screen are kept, as far as the map's memory budget goes.
 class TiffImage {
  public:
   /// For a pixel outside the image, a transparent one, and one of a damaged block. No other has this colour.
@@ -48,7 +49,7 @@ class TiffImage {
   };
   struct Block {
     std::size_t number = 0;
-    std::vector<Colour> pixels;  ///< Empty for a damaged one.
+    BudgetArray<Colour> pixels;  ///< None for a damaged one.
   };
 
   Result<void> ReadLayout();
@@ -56,8 +57,9 @@ class TiffImage {
   std::size_t BlocksAcross() const { return (width_ - 1) / blockWidth_ + 1; }
   std::size_t BlockSize() const { return static_cast<std::size_t>(blockWidth_) * blockHeight_; }
   bool IsCached(std::size_t number) const;
-  const Block& Fetch(std::size_t number);
-  std::vector<Colour> Decode(std::size_t number) const;
+  /// Decodes it unless it is held. `wanted` blocks are to be held together, if there is room.
+  const Block& Fetch(std::size_t number, std::size_t wanted = 1);
+  BudgetArray<Colour> Decode(std::size_t number) const;
 
   std::unique_ptr<Source, CloseSource> source_;
   std::unique_ptr<tiff, CloseFile> file_;  ///< Reads the source.
