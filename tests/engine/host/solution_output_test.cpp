@@ -76,7 +76,7 @@ class Output : public testing::Test {
     output_.OutputKfpSolution({.time = {second < 5 ? 2450 : 2451, ToSeconds(time)},
                                .solution = {.valid = true,
                                             .time = time,
-                                            .position = kBase.position,
+                                            .position = kBase.position + Vector3{0, 0, 1.0 * second},
                                             .covariance = Matrix3::Identity(),
                                             .correctionType = type_},
                                .displacement = {continuous, TimeOf(second - 1), {0, 0, 1}, {}},
@@ -148,10 +148,10 @@ TEST_F(Output, AFixOutlastsFloatResultsForFiveSecondsUnlessRtkStartsAfresh) {
     return Delivered();
   };
   EXPECT_EQ(play(0, false), "XXXXXXFF");
-  EXPECT_EQ(play(20, true), "XFFFFFFF");
+  EXPECT_EQ(play(8, true), "XFFFFFFF");
 }
 
-TEST_F(Output, AFloatSolutionGivesWayToASurerDgpsPositionThatIsFarFromIt) {
+TEST_F(Output, AFloatSolutionGivesWayToADgpsPositionThatIsSurerOrVeryFar) {
   struct Case {
     double metresOff, sigma;
     CorrectionType type;
@@ -159,13 +159,14 @@ TEST_F(Output, AFloatSolutionGivesWayToASurerDgpsPositionThatIsFarFromIt) {
   };
   int second = 0;
   for (const auto& [metresOff, sigma, type, expected] :
-       {Case{20, 3, CorrectionType::Dgps, "D"}, Case{20, 0.1, CorrectionType::Dgps, "F"},
-        Case{2, 3, CorrectionType::Dgps, "F"}, Case{20, 3, CorrectionType::None, "F"}}) {
+       {Case{8, 3, CorrectionType::Dgps, "D"}, Case{8, 0.1, CorrectionType::Dgps, "F"},
+        Case{40, 0.1, CorrectionType::Dgps, "D"}, Case{2, 3, CorrectionType::Dgps, "F"},
+        Case{20, 3, CorrectionType::None, "F"}}) {
     type_ = type;
     second += 10;
     RtkEpochResult result = FixedAt(TimeOf(second));
     result.status = RtkStatus::Float;
-    result.baseline = {metresOff, 0, 0};
+    result.baseline = {metresOff, 0, 1.0 * second};
     result.positionCovariance = Matrix3::Identity() * (sigma * sigma);
     output_.EmitRtk(result, kBase, kAxes);
     Filter(second);

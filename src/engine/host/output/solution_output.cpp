@@ -7,6 +7,9 @@ constexpr int kLongestExtrapolationMs = 60000;
 constexpr int kLongestRtkSilenceMs = 10000;
 /// Metres between a float solution and a DGPS position from which on the surer one counts.
 constexpr double kContradiction = 5;
+/// Metres, and so many sigma of the DGPS position, from which on the float solution is wrong however sure it is.
+constexpr double kFarOff = 10;
+constexpr double kFarOffSigmas = 3;
 
 std::optional<SolutionIndicator> RequiredIndicator(UnifixMode mode) {
   switch (mode) {
@@ -26,9 +29,10 @@ SolutionRecord Restrict(const SolutionRecord& record, UnifixMode mode) {
 
 /// After a restart RTK may take half a minute to come as near as the averaged codes.
 bool IsDisproved(const SolutionRecord& rtk, const SolutionRecord& filter) {
-  return rtk.posSolIndicator == SolutionIndicator::RtkFloat && filter.valid &&
-         filter.posSolIndicator == SolutionIndicator::Differential && filter.posRms < rtk.posRms &&
-         Distance(rtk.position, filter.position) > kContradiction;
+  const bool canJudge = filter.valid && filter.posSolIndicator == SolutionIndicator::Differential;
+  if (rtk.posSolIndicator != SolutionIndicator::RtkFloat || !canJudge) return false;
+  const double distance = Distance(rtk.position, filter.position);
+  return distance > (filter.posRms < rtk.posRms ? kContradiction : kFarOff + kFarOffSigmas * filter.posRms);
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ namespace plotvista::engine {
 ///     RtkOnly       the same, else an empty record          each RTK result
 ///     FilterOnly    the filter                              the filter
 ///
-/// A DGPS position replaces a float solution that is far from it and less sure.
+/// A DGPS position replaces a float solution that is far from it and less sure, or very far.
 ///
 /// The two filters' threads may call it at once. `deliver` is called under its lock.
 class SolutionOutput {

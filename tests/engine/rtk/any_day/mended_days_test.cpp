@@ -28,6 +28,9 @@ constexpr MendedDay kMendedDays[] = {
      "seed=900857 hour=21 rtcm=2 | 60 base-shade 7 12 | 198 base-restart 0 25"},
     {"the air between the heights of base and rover was taken to be as in the standard atmosphere",
      "seed=930683 hour=5.2 rise=-77 pace=9.1 | 873 unhealthy 2 0 | 876 receiver-restart 0 57 | 991 shade 6 69"},
+    {"a float solution that had gone astray was sure of itself",
+     "seed=810355 hour=22 rise=54 period=2 | 60 base-shade 6 55 | 60 drive 8.6 23 | 62 blackout 0 25 | 80 unhealthy 1 "
+     "0"},
 };
 
 TEST(MendedDays, StayMended) {
