@@ -8,6 +8,7 @@
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
+#include "tests/support/storage/bad_sectors.h"
 #include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
@@ -415,6 +416,22 @@ TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
     EXPECT_EQ(ReadText(unit.PathOf(name, Volume::Card)), "the office's newest");
   }
   EXPECT_TRUE(exists(unit.PathOf("JOB1.QPJ", Volume::Card)));
+}
+
+TEST(JobScenario, ACopyReplacesWhatCannotBeReadOnTheCardOnlyWithConsent) {
+  FedUnit unit;
+  unit.InsertCard();
+  WriteText(unit.PathOf("JOB7.QPJ"), "ours");
+  const std::filesystem::path damaged = unit.PathOf("job7.qpj", Volume::Card);
+  WriteText(damaged, "most of a day's work");
+  unit.StartAtPage();
+  const BadSectors broken("job7.qpj");
+  unit.OpenFromMenu("File Manager");
+  unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+  unit.Choose({"All Files"});
+  unit.Screen().ExpectTexts({"JOB7.QPJ", "Replace it?"});
+  unit.Screen().Press(Key::Enter);
+  EXPECT_EQ(file_size(damaged), 20u);
 }
 
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {

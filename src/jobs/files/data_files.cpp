@@ -192,7 +192,10 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
     const auto isNamed = [&file](std::string_view extension) { return HasExtension(file.name, extension); };
     if (!isSurvey && std::ranges::none_of(kWorkExtensions, isNamed)) continue;
     const Result<Bytes> onCard = ReadWholeFile(places[i]);
-    if (!onCard) continue;
+    if (!onCard) {
+      if (std::error_code error; exists(places[i], error)) names.push_back(file.name);  // What it holds is unknown.
+      continue;
+    }
     const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
     if (!ours) continue;
     // Surveys and jobs only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its
