@@ -43,7 +43,8 @@ struct TiffImage::Source {
     Source& source = Of(handle);
     const std::uint64_t end = source.file.Size();
     const std::size_t count = std::min<std::uint64_t>(size, end - std::min(end, source.position));
-    if (!source.file.ReadAt(source.position, {static_cast<std::uint8_t*>(buffer), count})) return -1;
+    // Not -1 for a failure: libtiff clears what follows the bytes that it got, and would begin before its buffer.
+    if (!source.file.ReadAt(source.position, {static_cast<std::uint8_t*>(buffer), count})) return 0;
     source.position += count;
     return static_cast<tmsize_t>(count);
   }
