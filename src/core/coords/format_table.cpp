@@ -43,6 +43,13 @@ constexpr FormatDescription kFormats[] = {
     {Usng, TextId::Usng, TextId::Usng, &kMgrsNotation, kMgrsPrecision},
 };
 
+static_assert(std::ranges::all_of(kFormats,
+                                  [](const FormatDescription& each) {
+                                    return PrimaryCoordFormat.Accepts(each.format) &&
+                                           SecondaryCoordFormat.Accepts(each.format);
+                                  }),
+              "a stored format outside the setting's bounds reads as the factory value");
+
 }  // namespace
 
 std::span<const FormatDescription> CoordinateFormats() { return kFormats; }

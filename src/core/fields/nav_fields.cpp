@@ -44,6 +44,12 @@ constexpr NavFieldChoice kNavFieldNameTable[] = {
     {TextId::MaxSpeed, NavFieldKind::MaxSpeed},
 };
 
+static_assert(std::ranges::all_of(kNavFieldNameTable,
+                                  [](const NavFieldChoice& choice) {
+                                    return setting::PositionPageFields[0].Accepts(choice.kind);
+                                  }),
+              "a stored field outside the setting's bounds reads as the factory value");
+
 std::optional<WaypointRecord> Target() {
   const auto slot = GetTargetWaypoint();
   return slot ? GetWaypoint(*slot) : std::nullopt;

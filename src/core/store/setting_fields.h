@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <limits>
 #include <string>
+#include <type_traits>
 
 #include "base/flags.h"
 #include "core/store/setting_values.h"
@@ -19,6 +20,9 @@ struct Setting {
   std::size_t width = 0;
   int first = std::numeric_limits<int>::min();
   int last = std::numeric_limits<int>::max();
+
+  constexpr bool Accepts(int number) const { return number >= first && number <= last; }
+  constexpr bool Accepts(T choice) const requires std::is_enum_v<T> { return Accepts(static_cast<int>(choice)); }
 };
 
 /// The fields of the settings block. Offsets and widths are the format of MEMORY.DAT; the bytes between them are

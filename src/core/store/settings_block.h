@@ -29,7 +29,7 @@ class SettingsBlock {
       return reader.F32();
     } else {
       const int number = field.width == 4 ? reader.I32() : field.width == 2 ? reader.I16() : reader.U8();
-      if ((number < field.first || number > field.last) && this != &Factory()) return Factory().Get(field);
+      if (!field.Accepts(number) && this != &Factory()) return Factory().Get(field);
       if constexpr (std::is_class_v<T>) {
         return T::FromBits(static_cast<typename T::Bits>(number));
       } else {
