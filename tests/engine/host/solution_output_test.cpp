@@ -52,6 +52,18 @@ TEST(RtkRecord, IsFixedOnlyWithinTheLimitOfItsBaseline) {
   }
 }
 
+TEST(RtkRecord, CountsEchoesOfTheCodesUntilTheyAverageOut) {
+  RtkEpochResult result = FixedAt(1000);
+  result.positionCovariance = {};
+  result.dop.local = Matrix3::FromDiagonal({1, 1, 4});
+  EXPECT_EQ(AssembleRtkRecord(result, kBase, kAxes).posRmsV, 0) << "a fix does not rest on codes";
+  result.status = RtkStatus::Float;
+  for (const auto& [seconds, sigma] : {std::pair(1, 0.8), {60, 0.8}, {12000, 0.08}}) {
+    result.codeSeconds = seconds;
+    EXPECT_NEAR(AssembleRtkRecord(result, kBase, kAxes).posRmsV, sigma, 1e-9) << seconds;
+  }
+}
+
 TEST(RtkRecord, KeepsFourteenSatellitesWithTheirOwnResiduals) {
   RtkEpochResult result = FixedAt(1000);
   result.satellites = SvSet::Of(GnssSystem::Gps, 0x1FFFE);
@@ -168,6 +180,8 @@ TEST_F(Output, AFloatSolutionGivesWayToADgpsPositionThatIsSurerOrVeryFar) {
     result.status = RtkStatus::Float;
     result.baseline = {metresOff, 0, 1.0 * second};
     result.positionCovariance = Matrix3::Identity() * (sigma * sigma);
+    result.dop.local =
+        Matrix3::Identity() * 100;  // Echoes make it less sure by metres, but no solution is chosen by that.
     output_.EmitRtk(result, kBase, kAxes);
     Filter(second);
     EXPECT_EQ(Delivered(), expected) << second;

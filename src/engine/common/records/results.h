@@ -49,6 +49,7 @@ struct RtkEpochResult {
   Vector3 velocity;  ///< 0 when the model has no velocity states.
   double positionSigma = 0;
   Matrix3 positionCovariance;
+  double codeSeconds = 0;  ///< For which codes must be averaged to be as sure of the position.
   Matrix3 velocityCovariance;
 
   SvSet satellites;  ///< Used by any update.

@@ -16,9 +16,11 @@ constexpr double kSlowestWithCourse = 0.02;
 constexpr double kSmallestResidual = 0.001;
 
 // Errors of a range that last for minutes to hours: orbit, clock and ionosphere, which corrections take out, and
-// multipath. The position filter averages them as if they were noise. Metres.
+// multipath. Both filters average them as if they were noise. Metres.
 constexpr double kLastingError = 1.6;
 constexpr double kLastingErrorWhenCorrected = 0.4;
+/// How long an echo lasts. Whoever averages for longer has seen several.
+constexpr double kMultipathSeconds = 120;
 
 double Sigma(double variance) { return std::sqrt(std::abs(variance)); }
 
@@ -89,11 +91,20 @@ void AddRtkSatellites(SolutionRecord& record, const RtkEpochResult& result, Engi
   record.resid[SolutionRecord::kCodeRmsEntry] = result.code.l1.rms;
 }
 
-/// What the lasting errors add to the filter's own figures. Too few satellites leave it at its last position.
+// What the lasting errors add to a filter's own figures.
+
+/// Too few satellites leave the position filter at its last position.
 Matrix3 LastingCovariance(const KfpSolution& solution, const Matrix3& localAxes) {
   const double error = solution.correctionType == CorrectionType::None ? kLastingError : kLastingErrorWhenCorrected;
   const Matrix3 dilution = solution.dop.position < Dop::kUnusable ? solution.dop.local : Matrix3::Identity();
   return TransformCovariance(localAxes, dilution) * (error * error);
+}
+
+/// A fixed solution does not rest on codes.
+Matrix3 LastingCovariance(const RtkEpochResult& result, const Matrix3& localAxes) {
+  if (result.status == RtkStatus::Fixed) return {};
+  const double echoes = std::max(1.0, result.codeSeconds / kMultipathSeconds);
+  return TransformCovariance(localAxes, result.dop.local) * (Square(kLastingErrorWhenCorrected) / echoes);
 }
 
 SolutionIndicator IndicatorOf(CorrectionType type) {
@@ -120,7 +131,7 @@ SolutionRecord AssembleRtkRecord(const RtkEpochResult& result, const BaseStation
   const Vector3 baseline = result.baseline + result.contrastVector;
   SetRecordPosition(record, base.position + baseline, result.dop);
   SetRecordVelocity(record, result.velocity, localAxes);
-  SetRecordAccuracy(record, result.positionCovariance, localAxes);
+  SetRecordAccuracy(record, result.positionCovariance + LastingCovariance(result, localAxes), localAxes);
   RotateToLocal(record, baseline, localAxes);
   SetBaseId(record, base.id);
   AddRtkSatellites(record, result, log);

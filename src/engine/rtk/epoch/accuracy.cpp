@@ -43,6 +43,20 @@ Vector3 velocitySigmas(const RtkFilter& filter, const EpochWork& work) {
   return {model.horizontalVelocity, model.horizontalVelocity, model.verticalVelocity};
 }
 
+/// For how long codes must be averaged to be as sure of the position as the filter is.
+double codeSeconds(const RtkContext& context, const RtkEpochResult& result) {
+  constexpr double kLeastVariance = 1e-9;  // A known baseline may claim none.
+  const DesignRows& codes = context.rtkFilter.codeBlocks.l1.rows;
+  if (codes.empty()) return 0;
+  double weights = 0;
+  for (const DesignRow& row : codes) weights += 1 / row.variance;
+  const double ofOneEpoch = std::ssize(codes) / weights * Square(kL1Wavelength * result.dop.position);
+  const double epochs = ofOneEpoch / std::max(result.positionCovariance.Trace(), kLeastVariance);
+  // A soft reset loosens the position by less than the codes may have misled it.
+  const double most = context.baseline.Known() ? epochs : std::min<double>(epochs, result.epochCounter);
+  return most * context.epochIntervalEstimate.meanEpochInterval();
+}
+
 void scalePosition(RtkEpochResult& result, double varianceFactor, double floor) {
   const double sigma = result.positionSigma * std::sqrt(varianceFactor);
   if (sigma <= floor * kDegenerateShare) {
@@ -70,6 +84,7 @@ void scaleAccuracy(RtkContext& context, EpochWork& work) {
         computeBaselineCovariance(context.baseline.frame.rotation, velocitySigmas(context.rtkFilter, work));
   }
 
+  result.codeSeconds = codeSeconds(context, result);
   const bool kinematic = context.workingSettings.main.kinematicsModel != static_cast<int>(DynamicsModel::Static);
   const double health = solutionHealth(context.rtkFilter, context.healthStatistic, result.status, kinematic);
   scalePosition(result, health * accuracyOf(result.status).varianceFactor, accuracyFloor(result, kinematic));

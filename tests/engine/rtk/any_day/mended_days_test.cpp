@@ -41,6 +41,7 @@ TEST(MendedDays, StayMended) {
     const Judgement judgement = Play(*day);
     EXPECT_EQ(judgement.Of(Fault::WrongFix).epochs, 0) << judgement.Of(Fault::WrongFix).worst << " m";
     EXPECT_EQ(judgement.Of(Fault::FarOff).epochs, 0) << judgement.Of(Fault::FarOff).worst << " m";
+    EXPECT_EQ(judgement.Of(Fault::BeyondRms).epochs, 0) << judgement.Of(Fault::BeyondRms).worst << " m";
   }
 }
 

@@ -245,6 +245,18 @@ TEST(Accuracy, IsOfTheOrderOfTheErrorAndAgreesWithTheCovariance) {
   EXPECT_NEAR(rig.outcomes.front().velocityCovariance.Trace(), 2 * Square(2) + Square(0.5), 1e-9);
 }
 
+TEST(Accuracy, IsComparedWithThatOfAveragedCodes) {
+  CoreRig rig;
+  rig.configuration.main.fixingReliability = 0;
+  EXPECT_NEAR(rig.Run().codeSeconds, 1, 0.2);
+  EXPECT_NEAR(rig.Run(30).codeSeconds, 31, 10);
+
+  CoreRig known;
+  known.configuration.main.fixingReliability = 0;
+  known.Context().baseline.setKnownBaseLine({known.TruePosition(), {0.01, 0.01, 0.01}});
+  EXPECT_GT(known.Run(5).codeSeconds, 3600);
+}
+
 TEST(Accuracy, AStaticResultClaimsNoMoreThanItsFloor) {
   EXPECT_NEAR(accuracyFloor({.epochCounter = 3600, .baseline = {1e4, 0, 0}}, false),
               0.005 * std::exp(-1 / 1.5) + 0.0015, 1e-12);

@@ -56,15 +56,16 @@ TEST(RtkOnRecordings, ADriveThatIsHardOnOneFrequencyStaysWithinHalfAMetreAndIsNe
   EXPECT_EQ(score.WrongFixes(), 0);
 }
 
-TEST(CodePositionsOnRecordings, AreWithinThreeTimesTheirStatedErrors) {
+TEST(PositionsOnRecordings, AreWithinThreeTimesTheirStatedErrors) {
   REQUIRE_FIELD_DATA();
   struct Case {
     solve::Mode mode;
     double largestRms;
   };
   for (const char* const set : {"static-1m", "drive-5km"}) {
-    for (const auto& [mode, largestRms] : {Case{solve::Mode::Autonomous, 3.5}, {solve::Mode::Dgps, 1.2}}) {
-      SCOPED_TRACE(testing::Message() << set << (mode == solve::Mode::Dgps ? " with DGPS" : " alone"));
+    for (const auto& [mode, largestRms] :
+         {Case{solve::Mode::Autonomous, 3.5}, {solve::Mode::Dgps, 1.2}, {solve::Mode::Rtk, 0.7}}) {
+      SCOPED_TRACE(testing::Message() << set << " in mode " << static_cast<int>(mode));
       Trial trial = RecordedTrial(set);
       trial.options.mode = mode;
       if (mode == solve::Mode::Autonomous) {
