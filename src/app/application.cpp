@@ -9,15 +9,14 @@
 #include "navscreens/register_waypoints_and_routes.h"
 #include "platform/failure_log.h"
 #include "platform/time/device_clock.h"
-#include "receiver/recording/stored_sites.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
 #include "setup/register_setup.h"
 #include "shell/menu/sibling_program.h"
 #include "shell/startup/start_up_screens.h"
+#include "survey/next_site.h"
 #include "survey/register_survey.h"
-#include "survey/site_loan.h"
 #include "surveydata/present_site.h"
 
 namespace plotvista {
@@ -163,7 +162,6 @@ void Application::CreatePositioning() {
 void Application::StartReceiverMode() {
   if (commandLine_.noScreenFlag) return SetStatus(Status::SurveyModeFlag);
   RestoreSurveySite();
-  SkipStoredSites();
   ApplyReceiverMode();
 }
 

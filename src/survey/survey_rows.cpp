@@ -43,10 +43,7 @@ void TakeTypedSite(const std::string& text, const std::function<void(const Contr
   if (id == ReadSettings(setting::PointName)) return;
   const std::optional<ControlPointRecord> known = GetControlPoint(id);
   if (!known) {
-    if (ReadSettings(setting::SiteUser) == SiteUser::Survey) LeaveControlPoint();
-    WriteSettings(setting::PointName, id);
-    TheSurveyState().newSiteEntered = true;
-    KeepSite(kTypedSite, {id});
+    GoToTypedSite(id);
     SaveStoresOrWarn();
     if (onSite) onSite({id.c_str(), "", std::nullopt});
   } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {

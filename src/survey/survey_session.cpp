@@ -12,9 +12,8 @@
 #include "receiver/stores/receiver_status.h"
 #include "survey/control_point_screens.h"
 #include "survey/data_collection.h"
-#include "survey/site_loan.h"
+#include "survey/next_site.h"
 #include "surveydata/present_site.h"
-#include "surveydata/site_id.h"
 
 namespace plotvista {
 namespace {
@@ -35,10 +34,6 @@ std::optional<StakeoutTarget> PresentTarget() {
   const std::optional<WaypointRecord> waypoint = slot ? GetWaypoint(*slot) : std::nullopt;
   if (!waypoint) return std::nullopt;
   return StakeoutTarget{waypoint->name.c_str(), waypoint->position, waypoint->KnownAltitude()};
-}
-
-void AdvanceSite(int steps) {
-  WriteSettings(setting::PointName, AdvanceSurveyPointName(ReadSettings(setting::PointName), steps));
 }
 
 }  // namespace
@@ -156,11 +151,7 @@ Result<void> SurveySession::Begin() {
 void SurveySession::UpdateSitesOfLine() {
   constexpr std::chrono::minutes kPeriod{1};  // In which a line uses up fewer than are reserved.
   if (activity_ != Activity::Tracing) return;
-  if (TheSurveyState().siteAfterControlPoint && ReadSettings(setting::PointName) != site_) {
-    ForgetControlPoint();
-    SaveNextSite();
-    reservedAt_.reset();
-  }
+  if (FollowAutomaticPoints(site_)) reservedAt_.reset();
   const Duration now = TheClock().Now();
   if (reservedAt_ && now < *reservedAt_ + kPeriod) return;
   reservedAt_ = now;
@@ -177,17 +168,13 @@ void SurveySession::CheckFixOfLine() {
 }
 
 Result<void> SurveySession::Complete() {
-  Result<void> stored;
-  if (plan_.realTime) {
-    stored = LogPoint();
-  } else if (TheRawDataRecorder().SecureRawData()) {
-    AdvanceSite(1);
-  } else {
+  if (!plan_.realTime && !TheRawDataRecorder().SecureRawData()) {
     Interrupt();
     return FailureOf(TextId::WriteErrorGeneral);
   }
+  const Result<void> stored = plan_.realTime ? LogPoint() : Result<void>();
   awaitsInitialisation_ = false;
-  Interrupt();
+  EndActivity(plan_.realTime ? 0 : 1);
   return stored;
 }
 
@@ -213,32 +200,18 @@ int SurveySession::SitesRecorded() const {
   return plan_.kind == SurveyKind::Static && RecordedEpochs() > 0 ? 1 : 0;
 }
 
-void SurveySession::Interrupt() {
+void SurveySession::Interrupt() { EndActivity(SitesRecorded()); }
+
+void SurveySession::EndActivity(int sitesRecorded) {
   if (activity_ == Activity::Travelling) return;
   TheSurveyState().autoPointLoggingFlag = false;
   TheSurveyState().occupying = false;
-  const int recorded = SitesRecorded();
-  AdvanceSite(recorded);
-  if (ReadSettings(setting::PointName) != site_) {
-    TheSurveyState().sitesOccupied.Add(site_, std::max(recorded, 1));
-    if (IsTypedSite(site_)) KeepSite(kTypedSite, {});
-    if (plan_.realTime && activity_ == Activity::Tracing) {
-      ForgetControlPoint();  // The automatic points have left it.
-    } else {
-      LeaveControlPoint();
-    }
-    WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.SkipTaken(ReadSettings(setting::PointName)));
-  }
-  if (plan_.kind == SurveyKind::Static) {
-    WriteSettings(setting::SiteUser, SiteUser::Survey);
-  } else {
-    NoteDeparture();
-  }
+  UpdateSitesOfLine();
+  LeaveSite(site_, sitesRecorded);
+  if (plan_.kind != SurveyKind::Static) NoteDeparture();
   rangeAtEnd_ = ObservationRange();
   activity_ = Activity::Travelling;
   timeOnSite_.reset();
-  // After a kill the files tell the next site, but not without the card that they are on.
-  SaveNextSite();
 }
 
 Result<void> SurveySession::Close() {

@@ -61,6 +61,7 @@ class SurveySession {
   Result<void> LogPoint();
   /// The site IDs that the activity has used up in the raw-data file.
   int SitesRecorded() const;
+  void EndActivity(int sitesRecorded);
 
   const SurveyPlan plan_;
   Activity activity_ = Activity::Travelling;

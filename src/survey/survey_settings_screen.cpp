@@ -45,7 +45,6 @@ void AddAutomaticPointRows(FormScreen& form) {
 }  // namespace
 
 SurveySettingsScreen::SurveySettingsScreen() : FormScreen(TextId::SurveySettings) {
-  SkipUsedSites();
   SetRows([this] { AddRows(); });
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/form_screen.h"
-#include "survey/site_loan.h"
+#include "survey/next_site.h"
 #include "survey/survey_plan.h"
 
 namespace plotvista {

@@ -12,15 +12,18 @@ void OccupiedSites::Clear() {
   ids_.clear();
 }
 
-void OccupiedSites::Add(std::string id, int count) {
-  const std::lock_guard lock(mutex_);
-  for (; count > 0; --count) {
-    ids_.insert(id);
-    id = AdvanceSurveyPointName(id);
+std::string OccupiedSites::Add(std::string id, int count) {
+  {
+    const std::lock_guard lock(mutex_);
+    for (; count > 0; --count) {
+      ids_.insert(id);
+      id = AdvanceSurveyPointName(id);
+    }
   }
+  return FindFree(std::move(id));
 }
 
-std::string OccupiedSites::SkipTaken(std::string id) const {
+std::string OccupiedSites::FindFree(std::string id) const {
   const std::lock_guard lock(mutex_);
   id = SkipControlPoints(std::move(id));
   // "????" has none after it, and a long line may have used up all.

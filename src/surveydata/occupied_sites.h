@@ -10,10 +10,10 @@ namespace plotvista {
 class OccupiedSites {
  public:
   void Clear();
-  /// `count` IDs from `id` on.
-  void Add(std::string id, int count = 1);
-  /// `id`, or the first one after it that neither an occupied site nor a control point has.
-  std::string SkipTaken(std::string id) const;
+  /// Uses up `count` IDs from `id` on. Returns the first free one after them.
+  std::string Add(std::string id, int count = 1);
+  /// `id`, or the first one after it that is free: neither an occupied site nor a control point has it.
+  std::string FindFree(std::string id) const;
 
  private:
   mutable std::mutex mutex_;

@@ -20,6 +20,18 @@ void ChangeSite(const SurveySite& site) {
   TheSurveyState().newSiteEntered = site.isNew;
 }
 
+void ChangeToFreeSite(const SurveySite& site) {
+  const std::string id = TheSurveyState().sitesOccupied.FindFree(site.id);
+  ChangeSite(id == site.id ? site : SurveySite{id, site.description});
+}
+
+void GoToTypedSite(const std::string& id) {
+  if (ReadSettings(setting::SiteUser) == SiteUser::Survey) LeaveControlPoint();
+  WriteSettings(setting::PointName, id);
+  TheSurveyState().newSiteEntered = true;
+  KeepSite(kTypedSite, {id});
+}
+
 void GoToControlPoint(const ControlPointRecord& point) {
   std::optional<SurveySite>& next = TheSurveyState().siteAfterControlPoint;
   if (!next && ReadSettings(setting::SiteUser) == SiteUser::Survey) {
@@ -31,13 +43,14 @@ void GoToControlPoint(const ControlPointRecord& point) {
 
 void LeaveControlPoint() {
   if (!TheSurveyState().siteAfterControlPoint) return;
-  ChangeSite(*TheSurveyState().siteAfterControlPoint);
+  ChangeToFreeSite(*TheSurveyState().siteAfterControlPoint);
   ForgetControlPoint();
 }
 
-void ForgetControlPoint() {
-  if (!std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt)) return;
+bool ForgetControlPoint() {
+  if (!std::exchange(TheSurveyState().siteAfterControlPoint, std::nullopt)) return false;
   KeepSite(kSiteAfterControlPoint, {});
+  return true;
 }
 
 std::string ReturnToSurveySite() {

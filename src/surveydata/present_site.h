@@ -12,13 +12,17 @@ namespace plotvista {
 /// The site of the settings, which have only one.
 SurveySite PresentSite();
 void ChangeSite(const SurveySite& site);
+/// To `site`, or to the first free one after it.
+void ChangeToFreeSite(const SurveySite& site);
 
+/// The user has typed an ID that no control point has.
+void GoToTypedSite(const std::string& id);
 /// The survey's own next site is put by until it leaves the control point.
 void GoToControlPoint(const ControlPointRecord& point);
 /// Nothing happens on a site that was not taken from the control points.
 void LeaveControlPoint();
-/// When the settings have the survey's own next site, or one after it, again.
-void ForgetControlPoint();
+/// When the settings have the survey's own next site, or one after it, again. False without a control point.
+bool ForgetControlPoint();
 /// Gives the settings the survey's own next site, whoever else had them, and forgets all other sites. Returns its ID.
 std::string ReturnToSurveySite();
 

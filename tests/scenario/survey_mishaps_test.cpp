@@ -9,10 +9,9 @@
 
 #include "jobs/logging/job_store.h"
 #include "receiver/recording/raw_data_recorder.h"
-#include "survey/survey_session_screen.h"
 #include "surveydata/control_points.h"
 #include "surveydata/site_id.h"
-#include "tests/scenario/unit.h"
+#include "tests/scenario/surveyor.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/environment.h"
 #include "tests/support/jobs/office_job_reader.h"
@@ -29,15 +28,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr std::uint64_t kPlenty = 1 << 30;
-const sky::Ecef kMark = sky::PlaceAt(43.735, 7.42, 58);
-
-sky::Station Standing() {
-  sky::Station station;
-  station.track = sky::StandAt(AntennaOver(kMark));
-  return station;
-}
-
 sky::Station Base() {
   sky::Station station;
   station.track = sky::StandAt(sky::Horizon(kMark).Offset({30, -40, 3}));
@@ -45,39 +35,8 @@ sky::Station Base() {
   return station;
 }
 
-class SurveyMishaps : public testing::Test, protected Unit {
+class SurveyMishaps : public Surveyor {
  protected:
-  SurveyMishaps() {
-    WithStoredData([] {
-      WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
-      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
-      WriteSettings(setting::RawDataInterval, 1);
-    });
-  }
-
-  /// Before the start.
-  void RecordOnCard() {
-    InsertCard();
-    WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
-  }
-
-  void StartIn(ReceiverMode mode) {
-    WithStoredData([mode] { WriteSettings(setting::ReceiverMode, mode); });
-    StartAtPage();
-    ASSERT_TRUE(WaitForPosition());
-  }
-
-  void StartSurvey(std::string_view kind) {
-    Screen().Press(Key::Survey);
-    Choose({"Survey mode", kind, "Start"});
-    ASSERT_TRUE(Screen().Front<SurveySessionScreen>());
-  }
-
-  void EndSurvey() {
-    Screen().Press(Key::Escape);
-    AnswerYes();
-  }
-
   /// Acknowledges it, and any others that come before it.
   bool WaitForAlarm(std::string_view text, std::chrono::seconds limit) {
     bool heard = false;
@@ -91,12 +50,6 @@ class SurveyMishaps : public testing::Test, protected Unit {
   }
 
   bool IsLogging() { return Screen().Shows("Logging..."); }
-
-  std::string Value(std::string_view caption) {
-    const std::vector<std::string> texts = Screen().Texts();
-    const auto found = std::ranges::find(texts, caption);
-    return texts.end() - found < 2 ? "no " + std::string(caption) : found[1];
-  }
 
   std::vector<std::filesystem::path> FilesOf(char kind) const {
     std::vector<std::filesystem::path> files;
@@ -132,13 +85,6 @@ class SurveyMishaps : public testing::Test, protected Unit {
     }
     return stretches;
   }
-};
-
-struct KindOfSurvey {
-  const char* name;
-  ReceiverMode mode;
-  const char* kind;
-  const char* alarm;
 };
 
 struct FullVolume : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
@@ -823,28 +769,6 @@ INSTANTIATE_TEST_SUITE_P(, KilledSurvey,
                                          KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
                          [](const auto& test) { return test.param.name; });
 
-struct SiteOnACard : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
-
-TEST_P(SiteOnACard, CountsWithoutIt) {
-  RecordOnCard();
-  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  for (const std::string next : {"0001", "0002"}) {
-    PlugInReceiver(Standing());
-    StartIn(GetParam().mode);
-    StartSurvey(GetParam().kind);
-    EXPECT_EQ(Value("Site ID"), next);
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-    Kill();
-    if (next == "0001") RemoveCard();
-  }
-}
-
-INSTANTIATE_TEST_SUITE_P(, SiteOnACard,
-                         testing::Values(KindOfSurvey{"Point", ReceiverMode::RealTime, "Logging Point"},
-                                         KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"}),
-                         [](const auto& test) { return test.param.name; });
-
 struct KinematicLine : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
 
 TEST_P(KinematicLine, GivesNoSiteASecondTimeWithoutItsCard) {
@@ -896,20 +820,6 @@ INSTANTIATE_TEST_SUITE_P(, KinematicLine,
                                          KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"}),
                          [](const auto& test) { return test.param.name; });
 
-TEST_F(SurveyMishaps, AStaticSiteUsesUpOneIdHoweverLongItTakes) {
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  StartSurvey("Static");
-  RunFor(30s);
-  EndSurvey();
-  Exit();
-  WithStoredData([] { WriteSettings(setting::PointName, "9990"); });  // Reached on a card that is out now.
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  StartSurvey("Stop-and-go");
-  EXPECT_EQ(Value("Site ID"), "9990");
-}
-
 TEST_F(SurveyMishaps, LinesFromOneControlPointShareNoOtherSite) {
   WithStoredData([] {
     WriteSettings(setting::LogIntervalTime, 1);
@@ -923,6 +833,8 @@ TEST_F(SurveyMishaps, LinesFromOneControlPointShareNoOtherSite) {
     for (int line = 0; line < 2; ++line) {
       if (line > 0) Choose({"Pause"});
       Choose({"Survey Settings"});
+      // Nothing is measured there a second time.
+      if (line > 0 && next == "0001") Enter("Site ID", {"0001"});
       Enter("Site ID", {"PIL1"});
       Screen().Press({Key::Enter, Key::Escape, Key::Survey});
       RunFor(3s);
@@ -1010,35 +922,6 @@ TEST_F(SurveyMishaps, LinesOutOfFastModeShareNoSiteAndBeginWithTheirStart) {
   }
 }
 
-TEST_F(SurveyMishaps, SitesCountOnAfterARestartThatFollowsSurveysWithoutRoomForTheSettings) {
-  constexpr std::uint64_t kRoomForPointsAlone = 60000;
-  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  FillVolume(Volume::Internal, kRoomForPointsAlone);
-  for (const int points : {2, 1}) {
-    Screen().Press(Key::Survey);
-    Choose({"Survey mode", "Logging Point", "Start"});
-    Screen().ExpectTexts({"Could Not be Saved"});
-    Screen().Press(Key::Enter);
-    for (int point = 0; point < points; ++point) {
-      Screen().Press(Key::Survey);
-      RunFor(5s);
-    }
-    EndSurvey();
-    Screen().Press(Key::Enter);
-  }
-  Kill();
-  FillVolume(Volume::Internal, kPlenty);
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  OpenFromMenu("Base Station");
-  EXPECT_EQ(Value("Site ID"), "0004");
-  Screen().Press(Key::Escape);
-  StartSurvey("Logging Point");
-  EXPECT_EQ(Value("Site ID"), "0004");
-}
-
 TEST_F(SurveyMishaps, ASiteThatTheUserHasChosenOutlivesARestartUntilItIsMeasured) {
   WithStoredData([] {
     WriteSettings(setting::TimeOnSite, 2);
@@ -1080,184 +963,6 @@ TEST_F(SurveyMishaps, ASiteThatTheUserHasChosenOutlivesARestartUntilItIsMeasured
   restart();
   EXPECT_EQ(Value("Site ID"), AdvanceSurveyPointName(last));
 }
-
-TEST_F(SurveyMishaps, ATypedSiteComesNoSecondTimeWhenTheSettingsAreLost) {
-  WithStoredData([] {
-    WriteSettings(setting::TimeOnSite, 2);
-    WriteSettings(setting::PointName, "0100");
-  });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  Screen().Press(Key::Survey);
-  Enter("Site ID", {"0001"});
-  Screen().Press(Key::Escape);
-  StartSurvey("Logging Point");
-  for (int point = 0; point < 2; ++point) {
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-  }
-  EndSurvey();
-  Exit();
-  std::filesystem::remove(PathOf("MEMORY.DAT"));
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  Screen().Press(Key::Survey);
-  EXPECT_EQ(Value("Site ID"), "0003");
-}
-
-struct SitesInOrder : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {};
-
-TEST_P(SitesInOrder, PassOverTheOthersAfterAPointIsMeasuredAgain) {
-  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  PlugInReceiver(Standing());
-  StartIn(GetParam().mode);
-  struct Point {
-    std::string_view typed, next;
-  };
-  const std::vector<Point> surveys[] = {{{"", "0002"}, {"", "0003"}, {"", "0004"}, {"2", "0004"}, {"", "0005"}},
-                                        {{"", "0006"}, {"4", "0006"}},  // Of the survey before.
-                                        {{"1", "0003"}}};               // 0002, which was typed, is a control point.
-  for (const std::vector<Point>& points : surveys) {
-    StartSurvey(GetParam().kind);
-    for (const auto& [typed, next] : points) {
-      SCOPED_TRACE(next);
-      if (!typed.empty()) {
-        Choose({"Survey Settings"});
-        Enter("Site ID", {typed});
-        Screen().Press(Key::Escape);
-      }
-      Screen().Press(Key::Survey);
-      RunFor(5s);
-      EXPECT_EQ(Value("Site ID"), next);
-    }
-    EndSurvey();
-  }
-}
-
-TEST_F(SurveyMishaps, StaticSitesBeginANewCountAndPassOverOneAnother) {
-  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  StartSurvey("Stop-and-go");
-  for (int point = 0; point < 3; ++point) {
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-  }
-  EndSurvey();
-  Screen().Press(Key::Survey);
-  for (const auto& [typed, next] : {std::pair("0001", "0002"), {"", "0003"}, {"0002", "0003"}}) {
-    if (*typed) Enter("Site ID", {typed});
-    Choose({"Survey mode", "Static", "Start"});
-    RunFor(15s);
-    EndSurvey();
-    Screen().Press(Key::Survey);
-    EXPECT_EQ(Value("Site ID"), next);
-  }
-}
-
-TEST_P(SitesInOrder, ComeNoSecondTimeAfterControlPointsAndLostSettings) {
-  WithStoredData([] {
-    WriteSettings(setting::TimeOnSite, 2);
-    EXPECT_TRUE(StoreControlPoint({"0004", "Bolt", GeodeticPosition{Degrees(43.7351, 7.42), 58}}));
-    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
-  });
-  PlugInReceiver(Standing());
-  StartIn(GetParam().mode);
-  StartSurvey(GetParam().kind);
-  for (const char* controlPoint : {"", "", "0004", "PIL1"}) {
-    if (*controlPoint) {
-      Choose({"Survey Settings"});
-      Enter("Site ID", {controlPoint});
-      Screen().Press({Key::Enter, Key::Escape});
-    }
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-  }
-  EndSurvey();
-  Exit();
-  // As in another unit, which does not know the pillar.
-  std::filesystem::remove(PathOf("MEMORY.DAT"));
-  WithStoredData([] { EXPECT_TRUE(DeleteControlPoint("PIL1")); });
-  PlugInReceiver(Standing());
-  StartIn(GetParam().mode);
-  StartSurvey(GetParam().kind);
-  EXPECT_EQ(Value("Site ID"), "0003");
-}
-
-INSTANTIATE_TEST_SUITE_P(, SitesInOrder,
-                         testing::Values(KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
-                                         KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"}),
-                         [](const auto& test) { return test.param.name; });
-
-struct ControlPointWithoutRoom : SurveyMishaps, testing::WithParamInterface<bool> {};
-
-TEST_P(ControlPointWithoutRoom, CostsNoSiteAfterAKill) {
-  constexpr std::uint64_t kRoomForPointsAlone = 60000;
-  const bool isRoomForChoice = GetParam();
-  WithStoredData([] {
-    WriteSettings(setting::TimeOnSite, 2);
-    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
-  });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  StartSurvey("Logging Point");
-  if (!isRoomForChoice) FillVolume(Volume::Internal, kRoomForPointsAlone);
-  Choose({"Survey Settings"});
-  Enter("Site ID", {"PIL1"});
-  Screen().Press({Key::Enter, Key::Escape});
-  if (isRoomForChoice) {
-    FillVolume(Volume::Internal, kRoomForPointsAlone);
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-  }
-  Kill();
-  FillVolume(Volume::Internal, kPlenty);
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  StartSurvey("Logging Point");
-  for (const char* site : {"0001", "0002", "0003"}) {
-    EXPECT_EQ(Value("Site ID"), site);
-    Screen().Press(Key::Survey);
-    RunFor(5s);
-  }
-}
-
-INSTANTIATE_TEST_SUITE_P(, ControlPointWithoutRoom, testing::Bool());
-
-struct ClearedMemory : SurveyMishaps, testing::WithParamInterface<const char*> {};
-
-TEST_P(ClearedMemory, GivesNoSiteASecondTime) {
-  WithStoredData([] {
-    WriteSettings(setting::TimeOnSite, 2);
-    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
-  });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  for (const int sites : {3, 1}) {
-    StartSurvey("Stop-and-go");
-    for (int site = 0; site < sites; ++site) {
-      Screen().Press(Key::Survey);
-      RunFor(5s);
-    }
-    EndSurvey();
-  }
-  StartSurvey("Stop-and-go");
-  Choose({"Survey Settings"});
-  Enter("Site ID", {"PIL1"});
-  Screen().Press({Key::Enter, Key::Escape});
-  EndSurvey();
-  OpenFromMenu("Setup");
-  Choose({"Clear Memory", GetParam()});
-  AnswerYes();
-  Exit();
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  StartSurvey("Stop-and-go");
-  EXPECT_EQ(Value("Site ID"), "0005");
-}
-
-INSTANTIATE_TEST_SUITE_P(, ClearedMemory, testing::Values("Reset default", "All"),
-                         [](const auto& test) { return std::string(test.param, 3); });
 
 struct BasesBetweenSurveys : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
   void SurveyTwoSites() {

@@ -148,9 +148,7 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
     return false;
   }
   lastPoint_ = {record.site.id, mark, solution};
-  OccupiedSites& occupied = TheSurveyState().sitesOccupied;
-  occupied.Add(record.site.id);
-  WriteSettings(setting::PointName, occupied.SkipTaken(AdvanceSurveyPointName(record.site.id)));
+  WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.Add(record.site.id));
   return true;
 }
 

@@ -88,7 +88,7 @@ void SolutionIntake::LeaveMark() {
     const std::lock_guard lock(mutex_);
     next.swap(line_.afterMark);
   }
-  if (next) ChangeSite(*next);
+  if (next) ChangeToFreeSite(*next);
 }
 
 bool SolutionIntake::IsDueByTime(const SolutionRecord& solution) {

@@ -1,11 +1,10 @@
-#include "survey/site_loan.h"
+#include "survey/next_site.h"
 
 #include <tuple>
 #include <utility>
 
 #include "core/store/memory_file.h"
 #include "receiver/recording/stored_sites.h"
-#include "surveydata/present_site.h"
 #include "surveydata/site_id.h"
 
 namespace plotvista {
@@ -14,8 +13,14 @@ namespace {
 /// With which a survey goes on after `site`.
 SurveySite NextSite(const SurveySite& site) {
   const SurveyState& state = TheSurveyState();
-  const std::string successor = state.sitesOccupied.SkipTaken(AdvanceSurveyPointName(site.id));
+  const std::string successor = state.sitesOccupied.FindFree(AdvanceSurveyPointName(site.id));
   return state.siteAfterControlPoint.value_or(SurveySite{successor, site.description});
+}
+
+/// Between two sites, with all stores. The registry takes the next site where the memory file finds no room.
+void SaveNextSite(const SurveySite& next = PresentSite()) {
+  if (!SaveMemoryFile()) return KeepSite(kUnsavedSite, next);
+  if (ReadKeptSite(kUnsavedSite)) KeepSite(kUnsavedSite, {});
 }
 
 /// Within half a round of four digits. A site that is not may be left from an earlier survey.
@@ -26,14 +31,6 @@ bool IsAhead(std::string_view site, std::string present) {
     if (present == site) return true;
   }
   return false;
-}
-
-void GiveSettingsTheSiteOf(SiteUser user) {
-  const SurveySite present = PresentSite();
-  ChangeSite(std::exchange(TheSurveyState().otherSite, present)
-                 .value_or(user == SiteUser::Survey ? NextSite({present.id}) : present));
-  WriteSettings(setting::SiteUser, user);
-  if (user == SiteUser::BaseStation) KeepSite(kNextSite, present);
 }
 
 /// The registry may be newer than the memory file, for which there was no room, or a line may have begun on the point.
@@ -48,18 +45,48 @@ void LeaveOutdatedControlPoint() {
   }
 }
 
+/// When a survey or a base station is set up: the card may be back, and the user may have added control points.
+void SkipUsedSites() {
+  SkipStoredSites();
+  const auto unsaved = std::exchange(TheSurveyState().unsavedSite, std::nullopt);
+  if (unsaved && IsAhead(unsaved->id, ReadSettings(setting::PointName))) {
+    ChangeSite(*unsaved);
+    SaveNextSite();
+  }
+  if (!IsSiteChosen()) WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
+}
+
+void GiveSettingsTheSiteOf(SiteUser user) {
+  const SurveySite present = PresentSite();
+  ChangeSite(std::exchange(TheSurveyState().otherSite, present)
+                 .value_or(user == SiteUser::Survey ? NextSite({present.id}) : present));
+  WriteSettings(setting::SiteUser, user);
+  if (user == SiteUser::BaseStation) KeepSite(kNextSite, present);
+}
+
 }  // namespace
+
+void LeaveSite(const std::string& site, int used) {
+  WriteSettings(setting::SiteUser, SiteUser::Survey);
+  if (used > 0) WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.Add(site, used));
+  if (ReadSettings(setting::PointName) != site) {
+    if (IsTypedSite(site)) KeepSite(kTypedSite, {});
+    LeaveControlPoint();
+  }
+  SaveNextSite();
+}
+
+bool FollowAutomaticPoints(const std::string& site) {
+  if (ReadSettings(setting::PointName) == site || !ForgetControlPoint()) return false;
+  SaveNextSite();
+  return true;
+}
 
 void OccupyStaticSite() {
   const SurveySite next = NextSite(PresentSite());
   KeepSite(kNextSite, next);
   WriteSettings(setting::SiteUser, SiteUser::StaticSurvey);
   SaveNextSite(next);
-}
-
-void SaveNextSite(const SurveySite& next) {
-  if (!SaveMemoryFile()) return KeepSite(kUnsavedSite, next);
-  if (ReadKeptSite(kUnsavedSite)) KeepSite(kUnsavedSite, {});
 }
 
 void ReserveSites(int used) {
@@ -84,24 +111,17 @@ void RestoreSurveySite() {
   } else {
     LeaveOutdatedControlPoint();
   }
-}
-
-void SkipUsedSites() {
   SkipStoredSites();
-  const auto unsaved = std::exchange(TheSurveyState().unsavedSite, std::nullopt);
-  if (unsaved && IsAhead(unsaved->id, ReadSettings(setting::PointName))) {
-    ChangeSite(*unsaved);
-    SaveNextSite();
-  }
-  if (ReadSettings(setting::SiteUser) == SiteUser::Survey && !IsSiteChosen()) {
-    WriteSettings(setting::PointName, SkipControlPoints(ReadSettings(setting::PointName)));
-  }
 }
 
 SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::SiteUser) != user) {
-  // A base station without a site of its own is offered the survey's next one.
-  if (ReadSettings(setting::SiteUser) == SiteUser::Survey) SkipUsedSites();
-  if (lent_) GiveSettingsTheSiteOf(user);
+  if (user == SiteUser::Survey) {
+    if (lent_) GiveSettingsTheSiteOf(user);
+    SkipUsedSites();
+  } else if (lent_) {
+    SkipUsedSites();  // A base station without a site of its own is offered the survey's next one.
+    GiveSettingsTheSiteOf(user);
+  }
 }
 
 void SiteLoan::Keep() {
