@@ -43,6 +43,9 @@ Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   const SystemClock clock;
   Device device(*folder, clock);
   if (const Result<void> prepared = device.Prepare(); !prepared) return prepared.Error();
+  // Of a faulty registry the screen tells, and all but the ports goes on. Without a screen there is only them.
+  const Result<void> registry = Registry::Instance().Load();
+  if (!registry && commandLine.noScreenFlag) return registry.Error();
   const Result<Descriptor> claim = ClaimFolder(*folder);
   if (!claim) return claim.Error();
   const Result<std::unique_ptr<Display>> display = OpenDisplay(commandLine);

@@ -24,9 +24,6 @@ Result<std::filesystem::path> DefaultDeviceFolder() {
 Device::Device(const std::filesystem::path& folder, const Clock& machineClock)
     : clock_(machineClock), gpsTime_(clock_), volumes_(folder), registry_(folder), nmeaPort_(clock_) {}
 
-Result<void> Device::Prepare() {
-  if (Result<void> prepared = volumes_.Prepare(); !prepared) return prepared;
-  return registry_.Load();
-}
+Result<void> Device::Prepare() { return volumes_.Prepare(); }
 
 }  // namespace plotvista

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "platform/failure_log.h"
 #include "platform/files/file.h"
+#include "platform/files/unreadable_files.h"
 
 namespace plotvista {
 namespace {
@@ -164,9 +165,11 @@ std::string WithValue(std::vector<Line> lines, std::string_view key, std::string
 
 Result<void> Registry::Load() {
   const std::lock_guard lock(mutex_);
+  lastGoodText_.clear();
   DeleteAbandonedDrafts(file_.parent_path());
   std::error_code error;
-  if (!std::filesystem::exists(file_, error)) {
+  // A link to a medium that is away is no missing file.
+  if (std::filesystem::symlink_status(file_, error).type() == std::filesystem::file_type::not_found) {
     if (Result<void> written = ReplaceFile(file_, AsBytes(kFirstText)); !written) return written;
   }
   const Result<std::string> text = ReadChecked(file_);
@@ -180,8 +183,10 @@ std::string Registry::GoodText() const {
   const std::lock_guard lock(mutex_);
   if (const Result<std::string> text = ReadChecked(file_)) {
     lastGoodText_ = *text;
+    ReportReadableFile(FileNameOf(file_));
   } else {
     ReportFailureOnce(text.Error());
+    ReportUnreadableFile(FileNameOf(file_));
   }
   return lastGoodText_;
 }

@@ -38,7 +38,14 @@ class Program : public testing::Test, public TestApp {
                        script, BuildPath("bin/plotvista")});
   }
 
-  /// The same in the background, with the desktop there is.
+  /// `command` starts the program, which gets the signal once the kernel lists SIGTERM as caught.
+  CommandResult RunUntilSignal(const std::string& command, const std::string& signal = "TERM") {
+    return RunScript("signal=" + signal + "; " + command + R"sh( & id=$!
+        until grep -q '^SigCgt:.*[4-7c-f]...$' /proc/$id/status; do kill -0 $id || exit 99; sleep 0.01; done
+        kill -$signal $id; wait $id)sh");
+  }
+
+  /// As `RunScript` in the background, with the desktop there is.
   Result<ChildProcess> StartWithShell(const std::string& script) {
     return ChildProcess::Start("/usr/bin/env",
                                {"PLOTVISTA_HOME=" + Root().string(), "sh", "-c", script, BuildPath("bin/plotvista")});
@@ -66,10 +73,7 @@ TEST_F(Program, ExplainsItselfAndItsFailures) {
 TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
   for (const std::string signal : {"INT", "TERM", "HUP"}) {
     std::filesystem::remove(PathOf(kMemoryFileName));
-    // The signal is sent once the kernel lists SIGTERM as caught.
-    const CommandResult result = RunScript(R"sh("$0" "" NOSCREEN & id=$!
-        until grep -q '^SigCgt:.*[4-7c-f]...$' /proc/$id/status; do kill -0 $id || exit 99; sleep 0.01; done
-        kill -)sh" + signal + " $id; wait $id");
+    const CommandResult result = RunUntilSignal(R"("$0" "" NOSCREEN)", signal);
     EXPECT_EQ(result.exitCode, 0) << result.errors;
     EXPECT_TRUE(std::filesystem::exists(PathOf(kMemoryFileName))) << signal;
   }
@@ -78,12 +82,18 @@ TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
 TEST_F(Program, KeepsTheOldFileAndFailsWhenASignalEndsItWithoutRoomToSave) {
   WithStoredData([] { WriteSettings(setting::StartedFlag, false); });
   const std::string before = ReadText(PathOf(kMemoryFileName));
-  const CommandResult result = RunScript(R"sh(trap '' XFSZ; ulimit -f 8; "$0" "" NOSCREEN & id=$!
-      until grep -q '^SigCgt:.*[4-7c-f]...$' /proc/$id/status; do kill -0 $id || exit 99; sleep 0.01; done
-      kill $id; wait $id)sh");
+  const CommandResult result = RunUntilSignal(R"(trap '' XFSZ; ulimit -f 8; "$0" "" NOSCREEN)");
   EXPECT_EQ(result.exitCode, 1);
   EXPECT_THAT(result.errors, HasSubstr(kMemoryFileName));
   EXPECT_EQ(ReadText(PathOf(kMemoryFileName)), before);
+}
+
+TEST_F(Program, GoesOnInItsWindowWithoutAGoodRegistryAndLeavesItAsItIs) {
+  WriteText(Root() / "registry.ini", "nonsense\n");
+  const CommandResult result = RunUntilSignal(R"(SDL_VIDEODRIVER=dummy "$0")");
+  EXPECT_EQ(result.exitCode, 0) << result.errors;
+  EXPECT_THAT(result.errors, HasSubstr("registry.ini:1: expected"));
+  EXPECT_EQ(ReadText(Root() / "registry.ini"), "nonsense\n");
 }
 
 TEST_F(Program, EndsWithMinusOneWithoutABaseMap) {

@@ -37,11 +37,20 @@ TEST(Registry, NamesTheFaultyLine) {
       {"[a]\nBaud = fast", "registry.ini:2: Baud must be"},
       {"[a]\nx = 1\n[b]\nx = 1\n[A]\nX = 2", "registry.ini:6: X is given twice"},
   };
+  const test::TestDevice device;
   for (const auto& [text, message] : cases) {
-    const test::TempFolder folder;
-    WriteText(folder / "registry.ini", text);
-    EXPECT_THAT(PrepareFailure(folder.Path()), HasSubstr(message));
+    WriteText(device.Root() / "registry.ini", text);
+    EXPECT_THAT(Registry::Instance().Load().Error().message, HasSubstr(message));
   }
+}
+
+TEST(Registry, IsNotBegunAnewWhileItsMediumIsAway) {
+  const test::TempFolder folder;
+  std::filesystem::create_symlink("away/registry.ini", folder / "registry.ini");
+  const ManualClock clock;
+  const Device device(folder.Path(), clock);
+  EXPECT_FALSE(Registry::Instance().Load());
+  EXPECT_TRUE(std::filesystem::is_symlink(folder / "registry.ini"));
 }
 
 TEST(Registry, FollowsEditsAndKeepsComments) {

@@ -50,6 +50,7 @@ const FileInUse kFiles[] = {
        unit.Screen().Press(Key::Survey);
        unit.Choose({"Site Description"});
      }},
+    {"registry.ini", OpenTheJob},
     {"JOB1.QPJ", OpenTheJob},
     {"JOB1.QPW", OpenTheJob},
     {"MINE.QPF",
@@ -103,6 +104,7 @@ class UnreadableFile : public testing::TestWithParam<FileInUse> {
     for (int quiet = 0; quiet < 5; ++quiet) {
       unit_.Screen().Refresh();
       for (; unit_.Screen().Front<MessageDialog>() || unit_.Screen().Front<AlarmPopup>(); quiet = 0) {
+        unit_.Screen().ExpectTidy("unreadable-" + std::string(GetParam().name));
         count += unit_.Screen().Shows(GetParam().name);
         unit_.Screen().Press(Key::Enter);
       }

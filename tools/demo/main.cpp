@@ -21,6 +21,7 @@ Result<void> Run(const Options& options) {
   const SystemClock clock;
   Device device(*deviceFolder, clock);
   if (Result<void> prepared = device.Prepare(); !prepared) return prepared;
+  if (Result<void> loaded = Registry::Instance().Load(); !loaded) return loaded;
   const Result<Descriptor> claim = ClaimFolder(*deviceFolder);
   if (!claim) return claim.Error();
   if (options.tour) return PlayTour(options.folder, std::cout);

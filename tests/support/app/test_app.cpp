@@ -19,6 +19,7 @@ void TestApp::WithStoredData(const std::function<void()>& use) {
 
 TestScreen& TestApp::Start(const CommandLine& commandLine) {
   Exit();
+  std::ignore = Registry::Instance().Load();
   const auto program = [this, commandLine](Display& display) {
     const auto application = std::make_unique<Application>(display, TheClock(), commandLine, pace_);
     if (beforeStart) beforeStart(*application);

@@ -17,6 +17,7 @@ void ExpectSuccess(const Result<void>& result) { EXPECT_TRUE(result) << result.E
 
 TestDevice::TestDevice() : clock_(ToUtcInstant(kStartTime - kDefaultLeapSeconds)), device_(folder_.Path(), clock_) {
   ExpectSuccess(device_.Prepare());
+  ExpectSuccess(Registry::Instance().Load());
   Power::Instance().Simulate({});
   Beeper::Instance().SetSound([this] { ++beepCount_; });
   SetGpsTimeBase(kStartTime);
