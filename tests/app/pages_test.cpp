@@ -2,6 +2,7 @@
 
 #include <typeindex>
 
+#include "core/fields/nav_fields.h"
 #include "mapview/screens/map_page.h"
 #include "navscreens/pages/compass_page.h"
 #include "navscreens/pages/data_page.h"
@@ -55,6 +56,23 @@ TEST_F(PageCycleThreads, GoesRoundBothWaysAndIsRemembered) {
   mask.Clear(PageBit::Road);
   WriteSettings(setting::PageMask, mask);
   EXPECT_EQ(Cycle(Key::NextPage, 3), (Pages<LargeDataPage, SecondaryPositionPage, DataPage>()));
+}
+
+TEST_F(PageCycleThreads, NoPageOfANewUnitHasAFieldTwice) {
+  constexpr int kPages = 8, kFieldsOfAll = 26;
+  WithStoredData([] { WriteSettings(setting::ShowMapTips, false); });
+  StartAtPage(PageId::Map);
+  std::ptrdiff_t fields = 0;
+  for (int page = 0; page < kPages; ++page) {
+    const std::vector<std::string> texts = Screen().Texts();
+    for (const NavFieldChoice& choice : NavDataFieldChoices()) {
+      const auto count = std::ranges::count(texts, Text(choice.label));
+      EXPECT_LE(count, 1) << testing::PrintToString(texts);
+      fields += count;
+    }
+    Screen().Press(Key::NextPage);
+  }
+  EXPECT_EQ(fields, kFieldsOfAll);
 }
 
 TEST_F(PageCycleThreads, FirstSolutionBringsTheMapBackToTheUnit) {

@@ -10,6 +10,8 @@
 namespace plotvista::test {
 namespace {
 
+using namespace std::string_literals;
+
 /// The screens for waypoints and routes in each language. Menu lines are chosen by their place.
 class WaypointLayout : public WaypointTest, public testing::WithParamInterface<int> {
  protected:
@@ -57,19 +59,21 @@ TEST_P(WaypointLayout, WaypointScreensAreTidy) {
   Look("mark-without-fix", {Key::Mark});
 }
 
-TEST_P(WaypointLayout, TheHemispheresAreTypedAsTheyShow) {
+TEST_P(WaypointLayout, TheHemispheresAreNorthEastSouthAndWest) {
   WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
-  screen.Do([] { WaypointScreen::Open(Degrees(12.5, 3.25)); });
-  screen.Press(Key::Up, 3);
-  for (const auto& [angle, hemisphere] : {std::pair{"12.5", TextId::SouthLetter}, {"3.25", TextId::WestLetter}}) {
+  for (const auto& [name, northSouth, eastWest, sign] : {std::tuple{"WPT001", "S", "W", -1}, {"WPT002", "N", "E", 1}}) {
+    screen.Do([] { WaypointScreen::Open({}); });
+    screen.Press(Key::Up, 3);
+    for (const std::string& angle : {"12.5"s + northSouth, "3.25"s + eastWest}) {
+      screen.Press(Key::Enter);
+      screen.Type(angle);
+    }
     screen.Press(Key::Enter);
-    screen.Type(std::string(angle).append(Text(hemisphere)));
+    screen.ExpectTexts({"003.25000°"s + eastWest});
+    screen.TapText(Text(TextId::Save));
+    const LatLon typed = Degrees(sign * 12.5, sign * 3.25);
+    EXPECT_LT(MetresBetween(GetWaypoint(*FindWaypointByName(name))->position, typed), 0.01);
   }
-  screen.Press(Key::Enter);
-  const std::string west(Text(TextId::WestLetter));
-  screen.ExpectTexts({"003.25000°" + west});
-  screen.TapText(Text(TextId::Save));
-  EXPECT_LT(MetresBetween(GetWaypoint(*FindWaypointByName("WPT001"))->position, Degrees(-12.5, -3.25)), 0.01);
 }
 
 TEST_P(WaypointLayout, RouteScreensAreTidy) {

@@ -86,17 +86,6 @@ TEST_F(DataPortThreads, PacketsAreReadApartFromLines) {
   EXPECT_FALSE(TheDataPorts().Find("COM4:")->WriteDataPort(AsBytes("no device")));
 }
 
-TEST_F(DataPortThreads, NmeaOutputLeavesACorrectionsLineItsSpeed) {
-  PseudoTerminal com1 = PlugInDataPort("COM1:");
-  Configure("ModeIndex", "1");
-  Configure("Baud", "38400");
-  link.Start();
-  WriteSettings(setting::NmeaOutputOn, true);
-  TheNmeaOutput().ApplySettings();
-  EXPECT_EQ(TheNmeaOutput().Mode(), NmeaOutputMode::LinkPort);
-  EXPECT_EQ(com1.BaudRate(), 38400);
-}
-
 TEST_F(DataPortThreads, TheHostFindsTheFactorySpeedAtEachStartAndKeepsItsOwnUntilTheEnd) {
   PseudoTerminal com1 = PlugInDataPort("COM1:");
   {

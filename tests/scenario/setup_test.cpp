@@ -16,6 +16,7 @@
 #include "core/store/waypoint_store.h"
 #include "forms/form_screen.h"
 #include "mapview/world/map_world.h"
+#include "platform/registry.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
 #include "tests/support/core/test_core.h"
@@ -79,6 +80,16 @@ class SetupByKeys : public testing::Test, public Scenario {
 
   auto PixelsOf(Colour colour) { return std::ranges::count(Screen().Picture().Pixels(), colour); }
   std::string AllTexts() { return testing::PrintToString(Screen().Texts()); }
+
+  /// What the messages say that come up one after the other.
+  std::string CloseMessages() {
+    std::string said;
+    for (; Screen().Front<MessageDialog>(); Screen().Refresh(2)) {
+      said += AllTexts();
+      Screen().Press(Key::Enter);
+    }
+    return said;
+  }
 };
 
 TEST_F(SetupByKeys, NmeaIsSentOnTheChosenPortAndSpeedAlsoAfterARestart) {
@@ -108,6 +119,23 @@ TEST_F(SetupByKeys, NmeaIsSentOnTheChosenPortAndSpeedAlsoAfterARestart) {
   drain();
   RunFor(3s);
   EXPECT_EQ(drain(), 0u);
+}
+
+TEST_F(SetupByKeys, NmeaOutputLeavesALineThatCarriesCorrectionsItsSpeed) {
+  PseudoTerminal radio = PlugInDataPort("COM1:");
+  for (const auto& [name, value] : {std::pair{"ModeIndex", "1"}, {"Baud", "38400"}}) {
+    ASSERT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, name, value));
+  }
+  StartWithReceiver(PageId::Compass);
+  Change({"NMEA output", "NMEA output"});
+  RunFor(2s);
+  EXPECT_THAT(ReadUntil(radio, "$GPGGA"), HasSubstr("$GPGGA"));
+  EXPECT_EQ(radio.BaudRate(), 38400);
+  Change({"NMEA output", "Bits per second", "19200"});
+  EXPECT_EQ(radio.BaudRate(), 38400);
+  Change({"NMEA output", "NMEA output"});
+  EXPECT_FALSE(ReadSettings(setting::NmeaOutputOn));
+  EXPECT_EQ(radio.BaudRate(), 38400);
 }
 
 TEST_F(SetupByKeys, AHostComputerFindsItsSpeedAtTheNextStart) {
@@ -277,15 +305,19 @@ TEST_F(SetupByKeys, EachMapChoiceChangesTheMapAtOnceAndOutlivesARestart) {
   EXPECT_TRUE(Picture() == chosen);
 }
 
-TEST_F(SetupByKeys, TheUnitStartsWithoutTheCardThatHasItsBaseMap) {
+TEST_F(SetupByKeys, TheUnitStartsWithoutTheCardThatHasItsMapsAndNamesThem) {
+  InstallBuiltMap(ContainerSlot::Detail);
   InsertCard();
   std::filesystem::copy_file(PathOf(kDefaultBaseMapName), PathOf("WORLD.VXB", Volume::Card));
-  StartAtPage(PageId::Map);
-  Screen().Press(Key::Menu);
-  for (const char* row : {"Setup", "Select Map", "Basemap", "WORLD.VXB (SD)"}) Screen().Choose(row);
-  EXPECT_EQ(Exit(), Application::Outcome::Restart);
+  std::filesystem::copy_file(PathOf("detail00.imi"), PathOf("TOWN.IMI", Volume::Card));
+  for (const auto& [kind, map] : {std::pair{"Basemap", "WORLD.VXB (SD)"}, {"Detail Map", "TOWN.IMI (SD)"}}) {
+    StartAtPage(PageId::Map);
+    OpenSetup({"Select Map", kind, map});
+    EXPECT_EQ(Exit(), Application::Outcome::Restart);
+  }
   RemoveCard();
-  StartAtPage(PageId::Map);
+  StartAtPage(PageId::Map).Refresh();
+  EXPECT_THAT(CloseMessages(), testing::AllOf(HasSubstr("WORLD.VXB"), HasSubstr("TOWN.IMI")));
   EXPECT_TRUE(Screen().Front<NavigationPage>());
   EXPECT_EQ(ReadSettings(setting::BaseMapName), kDefaultBaseMapName);
 }
@@ -360,11 +392,7 @@ TEST_F(SetupByKeys, AMapThatSetupAcceptsButThatDoesNotLoadIsNamedOnTheFirstPageA
     OpenSetup({"Select Map", kind, chosen});
     ASSERT_EQ(Exit(), Application::Outcome::Restart);
     Start().Refresh();
-    std::string named;
-    for (; Screen().Front<MessageDialog>(); Screen().Refresh(2)) {
-      named += AllTexts();
-      Screen().Press(Key::Enter);
-    }
+    const std::string named = CloseMessages();
     EXPECT_THAT(named, HasSubstr("my.tif"));
     EXPECT_EQ(named.find(chosen) != named.npos, std::string_view(chosen) != inUse);
     OpenSetup({"Select Map"});

@@ -210,11 +210,14 @@ TEST(SurveyDay, AnAntennaThatStandsOnTheMarkItselfNeedsNoHeight) {
   EXPECT_THAT(point.antenna, testing::ElementsAre(0, 0, testing::FloatEq(kPhaseCentre)));
 }
 
-TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
+/// With so many epochs a second.
+struct StaticSurvey : testing::TestWithParam<int> {};
+
+TEST_P(StaticSurvey, RecordsItsSiteOnTheIntervalAndEndsWithTheProgram) {
   Unit unit;
   sky::Station station;
   station.track = sky::StandAt(AntennaOver(kFirstMark));
-  unit.PlugInReceiver(station);
+  unit.PlugInReceiver(sky::SimulatedSky().Record(station, 60 * GetParam(), 1000ms / GetParam()), {});
   unit.StartAtPage();
   ASSERT_TRUE(unit.RunUntil([] { return HasStatus(Status::PositionAvailable); }));
   unit.Screen().Press(Key::Survey);
@@ -227,9 +230,13 @@ TEST(SurveyDay, AStaticSurveyRecordsItsSiteAndEndsWithTheProgram) {
 
   const test::OfficeRawFile file = test::ReadRawFileInTheOffice(unit.PathOf(fileName));
   EXPECT_EQ(file.epochs.size(), 10u);
+  for (const test::OfficeEpoch& epoch : file.epochs) EXPECT_EQ(epoch.milliseconds % 2000, 0);
   EXPECT_THAT(file.notes, testing::Contains(testing::HasSubstr("%FTR=0,0001,\r\n%ANT=000.000,0.000,001.931")));
   unit.WithStoredData([] { EXPECT_EQ(ReadSettings(setting::PointName), "0002"); });
 }
+
+INSTANTIATE_TEST_SUITE_P(, StaticSurvey, testing::Values(1, 5),
+                         [](const auto& test) { return "At" + std::to_string(test.param) + "Hz"; });
 
 }  // namespace
 }  // namespace plotvista

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <set>
-
 #include "base/checksums.h"
 #include "core/store/word_check.h"
 
@@ -21,23 +19,6 @@ TEST(Settings, TheFactoryBlockIsPartOfTheFileFormat) {
   const Bytes stored = settings.Encode();
   ASSERT_EQ(stored.size(), 1272);
   EXPECT_EQ(Crc24q(ByteSpan(stored).first(SettingsBlock::kSize)), 0xAFDD63);
-}
-
-TEST(Settings, ANewUnitShowsNoFieldTwiceOnAPage) {
-  const Settings settings;
-  const auto expectDistinct = [](const auto& page) {
-    std::set<NavFieldKind> kinds;
-    for (const Setting<NavFieldKind>& field : page) {
-      EXPECT_TRUE(kinds.insert(ReadSettings(field)).second) << "at " << field.offset;
-    }
-  };
-  expectDistinct(setting::PositionPageFields);
-  expectDistinct(setting::MapPageFields);
-  expectDistinct(setting::CompassPageFields);
-  expectDistinct(setting::LargeDataPageFields);
-  expectDistinct(setting::RoadPageFields);
-  expectDistinct(setting::DataPageFields);
-  expectDistinct(setting::SpeedPageFields);
 }
 
 TEST(Settings, EachKindOfValueComesBackAndLeavesItsNeighboursAlone) {
