@@ -31,7 +31,7 @@ struct Share {
   double Percent() const { return all > 0 ? 100.0 * right / all : 100; }
 };
 
-/// Why a day is to be looked at. Errors beyond 4 RMS are only counted, and so are days on which few fixes are missing.
+/// Why a day is to be looked at. A few errors beyond 4 RMS, or missing fixes, are not worth it.
 bool IsBroken(const Judgement& day, Fault fault) {
   if (fault == Fault::BeyondRms) return false;
   if (fault == Fault::NotFixed) return Share{day.rightlyFixed, day.goodEpochs}.Percent() < 50;
@@ -92,6 +92,8 @@ TEST(AnyDay, TellsTheTruth) {
   const int tolerated = 1 + count / 200;
   EXPECT_LE(wrong, tolerated);
   EXPECT_LE(farOff, tolerated);
+  // Echoes may be stronger than usual, and a base may tell late which antenna it has. That is one day in twenty.
+  EXPECT_LE(beyondRms, 3 + count / 12);
   EXPECT_GE(all.Percent(), 93);
   EXPECT_GE(oncePerSecond.Percent(), 98);
 }

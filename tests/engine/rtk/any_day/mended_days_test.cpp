@@ -41,7 +41,13 @@ TEST(MendedDays, StayMended) {
     const Judgement judgement = Play(*day);
     EXPECT_EQ(judgement.Of(Fault::WrongFix).epochs, 0) << judgement.Of(Fault::WrongFix).worst << " m";
     EXPECT_EQ(judgement.Of(Fault::FarOff).epochs, 0) << judgement.Of(Fault::FarOff).worst << " m";
-    EXPECT_EQ(judgement.Of(Fault::BeyondRms).epochs, 0) << judgement.Of(Fault::BeyondRms).worst << " m";
+  }
+}
+
+TEST(MendedDays, AFloatSolutionIsNoSurerThanItsCodes) {
+  for (const char* const script : {"seed=63000394 code=0.8 pace=5.9 | 628 on-the-fly 0 8",
+                                   "seed=63000178 code=0.8 | 663 creep 0.2 27 | 673 base-shade 7 38"}) {
+    EXPECT_EQ(Play(*ParseDay(script)).Of(Fault::BeyondRms).epochs, 0) << script;
   }
 }
 

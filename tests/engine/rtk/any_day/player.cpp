@@ -182,9 +182,10 @@ class Judge {
     const double metres = std::hypot(horizontal, vertical);
     const bool fixed = solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
     const bool wrong = fixed && (horizontal > 0.10 || vertical > 0.20);
+    const bool beyondRms = horizontal > 4 * solution.posRmsH || vertical > 4 * solution.posRmsV;
     if (wrong) Note(Fault::WrongFix, seconds, metres);
     if (metres > 10 && satellites_ >= 6) Note(Fault::FarOff, seconds, metres);
-    if (horizontal > 4 * solution.posRmsH || vertical > 4 * solution.posRmsV) Note(Fault::BeyondRms, seconds, metres);
+    if (beyondRms && !wrong) Note(Fault::BeyondRms, seconds, metres);
 
     if (isGood_) {
       judgement_.rightlyFixed += fixed && !wrong;

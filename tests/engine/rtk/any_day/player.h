@@ -11,7 +11,7 @@ namespace plotvista::test {
 enum class Fault {
   WrongFix,   ///< "Fixed", but more than 10 cm off horizontally or 20 cm vertically
   FarOff,     ///< more than 10 m off with six satellites in view
-  BeyondRms,  ///< off by more than four times the stated HRMS or VRMS
+  BeyondRms,  ///< off by more than four times the stated HRMS or VRMS, though not wrongly "Fixed"
   NotFixed,   ///< not "Fixed" after three good minutes
 };
 inline constexpr int kFaultCount = 4;
