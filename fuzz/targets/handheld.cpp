@@ -23,7 +23,9 @@ Duration HastyClock::RealTimeBefore(Duration deadline) const {
 }
 
 Handheld::Handheld() {
-  if (const Result<void> prepared = device_.Prepare(); !prepared) throw std::runtime_error(prepared.Error().message);
+  for (const Result<void>& step : {device_.Prepare(), Registry::Instance().Load()}) {
+    if (!step) throw std::runtime_error(step.Error().message);
+  }
   Power::Instance().Simulate({});
   SetGpsTimeBase(kStartTime);
 }
