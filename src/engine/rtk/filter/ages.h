@@ -35,8 +35,9 @@ struct AgeGate {
   void Advance(std::uint32_t interval);
 };
 
-/// The time since each satellite was last fixed. A fix has measured its ionosphere, so the state is held the more
-/// steady the younger the fix is.
+/// The time since each satellite was last fixed on both bands. Such a fix has measured its ionosphere, so the state is
+/// held the more steady the younger the fix is. On one band the state has taken up multipath as well, which does not
+/// last.
 struct FixAgeTable {
   static constexpr std::uint32_t kNever = std::numeric_limits<std::uint32_t>::max();
 

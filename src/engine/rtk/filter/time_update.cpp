@@ -45,8 +45,7 @@ void advanceAges(RtkFilter& filter, std::uint32_t intervalMs) {
   filter.phaseCenterAge.Advance(intervalMs);
 
   filter.fixAges.ageFixAges(intervalMs);
-  const bool bothBands = ambiguitySvs(filter, Band::L1).Any() && ambiguitySvs(filter, Band::L2).Any();
-  filter.fixAges.restartFixAges(bothBands ? filter.fixed.l1 & filter.fixed.l2 : filter.fixed.l1 | filter.fixed.l2);
+  filter.fixAges.restartFixAges(filter.fixed.l1 & filter.fixed.l2);
 }
 
 void retireAmbiguities(RtkFilter& filter, Band band) {

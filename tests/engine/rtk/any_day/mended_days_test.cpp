@@ -31,6 +31,8 @@ constexpr MendedDay kMendedDays[] = {
     {"a float solution that had gone astray was sure of itself",
      "seed=810355 hour=22 rise=54 period=2 | 60 base-shade 6 55 | 60 drive 8.6 23 | 62 blackout 0 25 | 80 unhealthy 1 "
      "0"},
+    {"RTK started again with multipath that it had taken for ionosphere",
+     "seed=1930463 hour=6.2 distance=2472 phase=0.003 | 204 on-the-fly 0 64"},
 };
 
 TEST(MendedDays, StayMended) {
