@@ -17,13 +17,14 @@ constexpr int kFewestForClock = 5;  ///< Satellites that tell the clock from the
 /// The least displacement of classes 1 to 6, in metres. Their numbers are those of the dynamics models; a ship cannot
 /// be told from an automobile.
 constexpr std::array kClassThresholds = {0.01, 0.1, 1.0, 1.0, 40.0, 100.0};
-/// At these speeds, in m/s, a rover counts as walking at least. The quasi-static model allows for 10 cm/s, but in
-/// height for 2 cm/s, and holds on to the old position beyond that.
-constexpr double kLeastWalkingSpeed = 0.1;
-constexpr double kLeastClimbRate = 0.015;
 constexpr double kLeastWalk = kClassThresholds[1];
-/// Seconds. Over them the noise of the phases cancels out and slow motion adds up, however short the epochs are.
-constexpr double kVelocitySmoothing = 3;
+/// Seconds. Shorter epochs add up to it, so that a motion is of the same class at any rate.
+constexpr double kClassInterval = 1;
+/// In m/s. A rover that climbs or sinks faster counts as walking at least: the quasi-static model allows for 2 cm/s in
+/// height, and holds on to the old position beyond that.
+constexpr double kLeastClimbRate = 0.015;
+/// Seconds. Over them the noise of the phases cancels out.
+constexpr double kClimbSmoothing = 3;
 constexpr int kSlowestModel = static_cast<int>(DynamicsModel::QuasiStatic);
 constexpr int kFastestModel = static_cast<int>(DynamicsModel::Automobile);
 
@@ -46,22 +47,22 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
   const std::optional<LsmSolver::Fit> fit = comparable ? FitDisplacement(epoch) : std::nullopt;
   StoreEpoch(epoch);
   if (!fit) {
-    velocity_ = {};
+    velocity_ = recentMotion_ = {};
     return std::nullopt;
   }
 
   const Vector3 displacement{fit->solution[0], fit->solution[1], fit->solution[2]};
   if (interval > 0) SmoothVelocity(displacement / interval, interval);
   const double climbRate = std::abs(Vec3Dot(velocity_, epoch.position)) / Norm(epoch.position);
-  const bool walks = climbRate >= kLeastClimbRate || Norm(velocity_) >= kLeastWalkingSpeed;
-  const double distance = Norm(displacement) - fit->largestResidual;
-  Classify(walks ? std::max(distance, kLeastWalk) : distance, interval);
+  recentMotion_ = displacement + recentMotion_ * std::max(0.0, 1 - interval / kClassInterval);
+  const double distance = Norm(recentMotion_) - fit->largestResidual;
+  Classify(climbRate >= kLeastClimbRate ? std::max(distance, kLeastWalk) : distance, interval);
   if (distance >= kLeastWalk) velocity_ = {};  // What the distance tells needs no second proof.
   return displacement;
 }
 
 void DynamicsEstimator::SmoothVelocity(const Vector3& velocity, double interval) {
-  velocity_ = velocity + (velocity_ - velocity) * std::exp(-interval / kVelocitySmoothing);
+  velocity_ = velocity + (velocity_ - velocity) * std::exp(-interval / kClimbSmoothing);
 }
 
 void DynamicsEstimator::StoreEpoch(const RoverRawEpoch& epoch) {

@@ -11,8 +11,7 @@
 namespace plotvista::engine {
 
 /// Tells how the rover moves from the change of its GPS carrier phases between epochs: the fastest class of motion seen
-/// within the last ten seconds. The classes are distances per epoch, not speeds; only walking is also told by its
-/// speed, as it is slow for a receiver that measures many times a second.
+/// within the last ten seconds. The classes are distances per epoch, or in about a second where epochs are shorter.
 class DynamicsEstimator {
  public:
   static constexpr DynamicsModel kInitialModel = DynamicsModel::Walking;
@@ -48,6 +47,7 @@ class DynamicsEstimator {
   GpsTime previousTime_;
   BoundedVector<Carrier, kMaxCarriers> previous_;
   Vector3 velocity_;                           ///< m/s, smoothed.
+  Vector3 recentMotion_;                       ///< In about the last second, or since the previous epoch.
   std::array<double, kClassCount> sinceSeen_;  ///< Seconds, for each class.
   DynamicsModel model_ = kInitialModel;
 };

@@ -252,7 +252,7 @@ TEST(DynamicsEstimator, ExpectsAWalkFromStandingWhileThereAreTooFewSatellites) {
   EXPECT_EQ(ModelsFrom(25, recording, fed), std::string(5, '1') + std::string(15, '2'));
 }
 
-TEST(DynamicsEstimator, TellsSlowMotionFromNoiseAtAnyRate) {
+TEST(DynamicsEstimator, TellsMotionFromNoiseAlikeAtAnyRate) {
   struct Case {
     sky::Enu velocity;  // m/s
     double noise;       // m
@@ -262,7 +262,9 @@ TEST(DynamicsEstimator, TellsSlowMotionFromNoiseAtAnyRate) {
   for (const auto& [velocity, noise, interval, expected] :
        {Case{{0, 0, 0.05}, 0.001, 200ms, DynamicsModel::Walking},
         Case{{0, 0, -0.05}, 0.001, 1s, DynamicsModel::Walking}, Case{{0.4, 0, 0}, 0.001, 200ms, DynamicsModel::Walking},
-        Case{{}, 0.004, 200ms, DynamicsModel::QuasiStatic}, Case{{}, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
+        Case{{0, 0, 1.5}, 0.001, 200ms, DynamicsModel::Automobile},
+        Case{{0, 0, 1.5}, 0.001, 1s, DynamicsModel::Automobile}, Case{{}, 0.004, 200ms, DynamicsModel::QuasiStatic},
+        Case{{}, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
     const sky::Station rover{.track =
                                  [v = velocity](double t) {
                                    return sky::Horizon(kPlace).Offset({v.east * t, v.north * t, v.up * t});

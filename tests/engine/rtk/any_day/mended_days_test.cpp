@@ -31,6 +31,9 @@ constexpr MendedDay kMendedDays[] = {
     {"a float solution that had gone astray was sure of itself",
      "seed=810355 hour=22 rise=54 period=2 | 60 base-shade 6 55 | 60 drive 8.6 23 | 62 blackout 0 25 | 80 unhealthy 1 "
      "0"},
+    {"a receiver that measures five times a second saw a fast climb as a walk",
+     "seed=1930980 hour=14 rate=5 pace=9.8 period=5 delay=4 | 60 climb 1.7 26"},
+    {"and a pole that was being tilted as one at rest", "seed=200316 hour=21 rate=5 pace=7.2 | 516 tilt-pole 0.4 12"},
     {"RTK started again with multipath that it had taken for ionosphere",
      "seed=1930463 hour=6.2 distance=2472 phase=0.003 | 204 on-the-fly 0 64"},
 };
