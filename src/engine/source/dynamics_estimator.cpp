@@ -12,7 +12,8 @@ namespace {
 constexpr double kLongestInterval = 30;
 constexpr int kLowestElevationDegrees = 5;
 constexpr double kLeastClockSigma = 0.001;
-constexpr int kFewestForClock = 5;  ///< Satellites that tell the clock from the motion by themselves.
+constexpr int kFewestForClock = 5;   ///< Satellites that tell the clock from the motion by themselves.
+constexpr double kLeastSlip = 0.02;  ///< Metres: a residual beyond the noise of the phases.
 
 /// The least displacement of classes 1 to 6, in metres. Their numbers are those of the dynamics models; a ship cannot
 /// be told from an automobile.
@@ -30,6 +31,22 @@ constexpr int kFastestModel = static_cast<int>(DynamicsModel::Automobile);
 
 bool HasCarrier(const RoverSatMeasurement& satellite) {
   return satellite.number.IsGps() && !satellite.state.position.IsZero() && satellite.ca.carrierPhase != 0;
+}
+
+Vector3 DisplacementOf(const LsmSolver::Fit& fit) { return {fit.solution[0], fit.solution[1], fit.solution[2]}; }
+
+/// A carrier that has slipped unnoticed passes for motion. Where the others agree without one of them, that one has;
+/// few satellites may leave a choice, and then the least motion is the likeliest.
+std::optional<LsmSolver::Fit> SolveWithoutSlip(const LsmSolver& solver) {
+  const std::optional<LsmSolver::Fit> all = solver.Solve();
+  if (!all || all->largestResidual < kLeastSlip || solver.Count() <= kFewestForClock) return all;
+  std::optional<LsmSolver::Fit> best;
+  for (int slipped = 0; slipped < solver.Count(); ++slipped) {
+    const std::optional<LsmSolver::Fit> fit = solver.Without(slipped).Solve();
+    if (!fit || fit->largestResidual >= kLeastSlip) continue;
+    if (!best || Norm(DisplacementOf(*fit)) < Norm(DisplacementOf(*best))) best = fit;
+  }
+  return best ? best : all;
 }
 
 /// What a receiver at rest with a perfect clock would measure, in metres.
@@ -51,7 +68,7 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
     return std::nullopt;
   }
 
-  const Vector3 displacement{fit->solution[0], fit->solution[1], fit->solution[2]};
+  const Vector3 displacement = DisplacementOf(*fit);
   if (interval > 0) SmoothVelocity(displacement / interval, interval);
   const double climbRate = std::abs(Vec3Dot(velocity_, epoch.position)) / Norm(epoch.position);
   recentMotion_ = displacement + recentMotion_ * std::max(0.0, 1 - interval / kClassInterval);
@@ -103,7 +120,7 @@ std::optional<LsmSolver::Fit> DynamicsEstimator::FitDisplacement(const RoverRawE
   }
   if (solver.Count() == 0) return std::nullopt;
 
-  if (solver.Count() >= kFewestForClock) return solver.Solve();
+  if (solver.Count() >= kFewestForClock) return SolveWithoutSlip(solver);
 
   // Tying the clock to the mean change keeps a poor geometry from turning noise into motion. It also hides a change of
   // height, which all satellites see alike.

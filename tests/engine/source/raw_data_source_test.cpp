@@ -252,6 +252,21 @@ TEST(DynamicsEstimator, ExpectsAWalkFromStandingWhileThereAreTooFewSatellites) {
   EXPECT_EQ(ModelsFrom(25, recording, fed), std::string(5, '1') + std::string(15, '2'));
 }
 
+TEST(DynamicsEstimator, DoesNotTakeASlippedCarrierForMotion) {
+  constexpr int kSatellites = 6;
+  sky::Station rover{.track = sky::StandAt(kPlace)};
+  const sky::SimulatedSky sky;
+  const auto seen = sky.Observe(rover, sky.start).observations;
+  for (const sky::Observation& other : seen | std::views::drop(kSatellites)) {
+    rover.faults.outages.push_back({.prn = other.prn});
+  }
+  for (int i = 0; i < kSatellites; ++i) {
+    rover.faults.slips.push_back({.prn = seen[i].prn, .at = std::chrono::seconds(30 + i), .cycles = 5});
+  }
+  test::FedSource fed;
+  EXPECT_EQ(ModelsFrom(28, sky.Record(rover, 40), fed), std::string(12, '1'));
+}
+
 TEST(DynamicsEstimator, TellsMotionFromNoiseAlikeAtAnyRate) {
   struct Case {
     sky::Enu velocity;  // m/s

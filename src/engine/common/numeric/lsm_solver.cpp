@@ -17,6 +17,12 @@ int LsmSolver::AddObservation(const Parameters& row, double value, double weight
   return Count();
 }
 
+LsmSolver LsmSolver::Without(int observation) const {
+  LsmSolver rest = *this;
+  rest.observations_.erase(&rest.observations_[observation]);
+  return rest;
+}
+
 std::optional<LsmSolver::Fit> LsmSolver::Solve() const {
   if (Count() < parameterCount_) return std::nullopt;  // Rounding could hide this from the pivot test.
 

@@ -27,6 +27,8 @@ class LsmSolver {
   /// `weight` is 1 / sigma. Observations beyond the 26th are ignored. Returns how many are held.
   int AddObservation(const Parameters& row, double value, double weight = 1);
   int Count() const { return static_cast<int>(observations_.size()); }
+  /// All but one observation.
+  LsmSolver Without(int observation) const;
 
   /// Nothing when the observations do not determine the parameters.
   std::optional<Fit> Solve() const;

@@ -36,6 +36,8 @@ constexpr MendedDay kMendedDays[] = {
     {"and a pole that was being tilted as one at rest", "seed=200316 hour=21 rate=5 pace=7.2 | 516 tilt-pole 0.4 12"},
     {"RTK started again with multipath that it had taken for ionosphere",
      "seed=1930463 hour=6.2 distance=2472 phase=0.003 | 204 on-the-fly 0 64"},
+    {"a slip on one of six satellites passed for motion, and another one was blamed",
+     "seed=1930723 hour=6 code=0.7 pace=12 period=5 | 794 unhealthy 1 0 | 826 slip 5 0"},
 };
 
 TEST(MendedDays, StayMended) {
