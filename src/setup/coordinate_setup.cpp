@@ -45,6 +45,12 @@ Options PrecisionOptions(const Setting<int>& precision) {
   return options;
 }
 
+Options ZoneOptions(CoordinateFormat format, int last) {
+  Options options;
+  for (int zone = 0; zone <= last; ++zone) options.emplace_back(ZoneName(format, zone), zone);
+  return options;
+}
+
 /// A national grid means little on another datum, so choosing it brings its own along.
 void ChooseFormat(PositionDisplay display, CoordinateFormat format) {
   if (format == ReadSettings(Of(display, kFormat))) return;
@@ -62,9 +68,8 @@ void AddFormatOptionRows(FormScreen& form, PositionDisplay display, const Format
                     {TextId::FormatDegrees, LatLonFormat::Deg5}});
   }
   if (format.zone) {
-    const bool french = format.format == CoordinateFormat::French;
-    form.AddChoice(TextId::Zone, Bind(Of(display, *format.zone)),
-                   french ? InOrder({"I", "II", "III", "IV"}) : InOrder({"2", "3", "4", "5", "6"}));
+    const Setting<int>& zone = Of(display, *format.zone);
+    form.AddChoice(TextId::Zone, Bind(zone), ZoneOptions(format.format, zone.last));
   }
   if (format.precision) {
     const Setting<int>& precision = Of(display, *format.precision);

@@ -12,6 +12,8 @@ namespace {
 /// In the order of Language; UTF-8.
 constexpr std::string_view kLanguageNames[] = {"English", "Français", "Deutsch",   "Nederlands", "Suomi",
                                                "Español", "Italiano", "Português", "Svenska"};
+static_assert(std::size(kLanguageNames) == static_cast<std::size_t>(Language::Custom));
+static_assert(setting::Language.Accepts(static_cast<int>(Language::Custom)));
 
 }  // namespace
 

@@ -7,6 +7,8 @@
 namespace plotvista {
 namespace {
 
+static_assert(static_cast<std::size_t>(Language::Custom) == kBuiltInLanguageCount);
+
 bool IsBuiltIn(Language language) { return static_cast<std::size_t>(language) < kBuiltInLanguageCount; }
 
 }  // namespace

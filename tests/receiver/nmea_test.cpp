@@ -32,7 +32,9 @@ std::string Bare(std::string_view sentences) {
 }
 
 std::string AllButGsv(const NmeaEpoch& epoch) {
-  return Bare(BuildGllSentence(epoch) + BuildGgaSentence(epoch) + BuildGsaSentence(epoch) + BuildRmcSentence(epoch));
+  std::string sentences;
+  for (const auto build : kFixSentences) sentences += build(epoch);
+  return Bare(sentences);
 }
 
 struct NmeaSentences : testing::Test, test::TestCore {

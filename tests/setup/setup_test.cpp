@@ -76,6 +76,12 @@ TEST_F(SetupTest, ANationalGridBringsItsOwnDatum) {
   screen.ExpectTexts({"TOKYO"});
 }
 
+TEST_F(SetupTest, AGridsZonesAreNamedAsItWritesThem) {
+  Choose({"Coord System", "Primary", "Format", "French", "Zone", "IV", "Format", "German", "Zone", "6"});
+  EXPECT_EQ(ReadSettings(setting::PrimaryFrenchZone), 3);
+  EXPECT_EQ(ReadSettings(setting::PrimaryGermanZone), 4);
+}
+
 TEST_F(SetupTest, TheGridTypeChoosesTheLetteringOfMgrsSquares) {
   const auto square = [] {
     return FormatPosition(Degrees(35.5, 139.5), ReadCoordinateSystem(PositionDisplay::Primary)).value()[0];

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+#include "core/coords/national_grids.h"
+
 namespace plotvista {
 namespace {
 
@@ -57,6 +60,10 @@ std::span<const FormatDescription> CoordinateFormats() { return kFormats; }
 const FormatDescription* FindFormat(CoordinateFormat format) {
   const auto* found = std::ranges::find(kFormats, format, &FormatDescription::format);
   return found == std::end(kFormats) ? nullptr : found;
+}
+
+std::string_view ZoneName(CoordinateFormat format, int zone) {
+  return Trim(FindNationalGrid({.format = format, .zone = zone})->prefix);
 }
 
 }  // namespace plotvista

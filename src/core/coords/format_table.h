@@ -34,4 +34,7 @@ std::span<const FormatDescription> CoordinateFormats();
 /// Null for a number that no format has.
 const FormatDescription* FindFormat(CoordinateFormat format);
 
+/// With which the positions of that zone begin, in a national grid that has several.
+std::string_view ZoneName(CoordinateFormat format, int zone);
+
 }  // namespace plotvista

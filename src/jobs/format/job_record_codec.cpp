@@ -136,6 +136,14 @@ void Body(auto& fields, OpaqueRecord<Type, Size>&) {
   fields.Zeros(Size);
 }
 
+template <typename... Records>
+constexpr bool HaveTypesOfTheirOwn(std::type_identity<std::variant<Records...>>) {
+  std::array types{Records::kType...};
+  std::ranges::sort(types);
+  return std::ranges::adjacent_find(types) == types.end();
+}
+static_assert(HaveTypesOfTheirOwn(std::type_identity<JobRecord>()));
+
 template <std::size_t Index = 0>
 std::optional<JobRecord> MakeRecord(std::uint8_t type) {
   if constexpr (Index == std::variant_size_v<JobRecord>) {

@@ -54,9 +54,7 @@ bool NmeaOutput::SendNmeaOutputSentences() {
   const auto [time, epoch, satellites] = TakeSnapshot(engine_.LatestSolutionQuality());
   if (lastSent_ == time) return true;
   std::string sentences;
-  for (const auto build : {BuildGllSentence, BuildGgaSentence, BuildGsaSentence, BuildRmcSentence}) {
-    sentences += build(epoch);
-  }
+  for (const auto build : kFixSentences) sentences += build(epoch);
   sentences += BuildGsvSentences(satellites, ReadSettings(setting::SbasSatellitesFlag));
   if (!SendNmeaOutput(sentences)) return false;
   lastSent_ = time;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 
@@ -25,6 +26,9 @@ std::string BuildGllSentence(const NmeaEpoch& epoch);
 std::string BuildGgaSentence(const NmeaEpoch& epoch);
 std::string BuildGsaSentence(const NmeaEpoch& epoch);
 std::string BuildRmcSentence(const NmeaEpoch& epoch);
+/// In the order in which they are sent, before the GSVs.
+inline constexpr std::array kFixSentences{BuildGllSentence, BuildGgaSentence, BuildGsaSentence, BuildRmcSentence};
+
 /// One to four sentences. The SBAS satellites count in the total even when they are not listed.
 std::string BuildGsvSentences(const ReceiverStatusRecord& satellites, bool listSbas);
 

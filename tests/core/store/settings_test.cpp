@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+#include <regex>
+
 #include "base/checksums.h"
 #include "core/store/word_check.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_paths.h"
 
 namespace plotvista {
 namespace {
@@ -19,6 +24,26 @@ TEST(Settings, TheFactoryBlockIsPartOfTheFileFormat) {
   const Bytes stored = settings.Encode();
   ASSERT_EQ(stored.size(), 1272);
   EXPECT_EQ(Crc24q(ByteSpan(stored).first(SettingsBlock::kSize)), 0xAFDD63);
+}
+
+/// The header is their only list.
+TEST(Settings, NoTwoShareAByteOfTheBlock) {
+  const std::regex field(R"((\w+)(?:\{| = Choice\(| = PageFields<(\d)>\()0x([0-9A-F]+)(?:, (\d+))?)");
+  const std::string header = test::ReadText(test::SourcePath("src/core/store/setting_fields.h"));
+  std::map<std::size_t, std::string> owners;
+  for (std::size_t i = 0; i < setting::kPoiCategoryCount; ++i) owners[setting::PoiVisibility(i).offset] = "POIs";
+  int count = 0;
+  for (std::sregex_iterator match(header.begin(), header.end(), field), end; match != end; ++match, ++count) {
+    const std::string name = (*match)[1];
+    const std::size_t offset = std::stoul((*match)[3], nullptr, 16);
+    const std::size_t width = (*match)[2].matched ? 4 * std::stoul((*match)[2]) : std::stoul((*match)[4]);
+    EXPECT_LE(offset + width, SettingsBlock::kSize) << name;
+    for (std::size_t i = offset; i < offset + width; ++i) {
+      const auto [owner, isFree] = owners.emplace(i, name);
+      ASSERT_TRUE(isFree) << name << " and " << owner->second;
+    }
+  }
+  EXPECT_GT(count, 100);
 }
 
 TEST(Settings, EachKindOfValueComesBackAndLeavesItsNeighboursAlone) {

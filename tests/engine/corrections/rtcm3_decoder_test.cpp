@@ -104,6 +104,31 @@ TEST(Rtcm3Decoder, CountsOneDamagedFrameOnceHoweverManyPreamblesItHolds) {
   EXPECT_EQ(decoded.formatFailures, 0);
 }
 
+TEST(Rtcm3Messages, AreKeptOrPassedOnOnceTheyAreRead) {
+  struct : NetworkMessageSink {
+    void AddNetworkAuxStation(const Rtcm3AuxStation&) override { ++count; }
+    void AddNetworkIono(const Rtcm3NetworkCorrections&) override { ++count; }
+    void AddNetworkGeometric(const Rtcm3NetworkCorrections&) override { ++count; }
+    void AddNetworkCombined(const Rtcm3NetworkCorrections&) override { ++count; }
+    int count = 0;
+  } network;
+  RTCM30MessageStore store(&network);
+  int kept = 0;
+  for (int number = 0; number < 4096; ++number) {
+    Bytes body = PackFields({{number, 12}, {0, 12}});
+    body.resize(100);
+    const auto message = ReadRtcm3Message(body);
+    const auto* observations = message ? std::get_if<Rtcm3Observations>(&*message) : nullptr;
+    if (!message || (observations && !observations->IsGps())) continue;  // Those only end an epoch.
+    const int passedOn = network.count;
+    store.Put30(*message);
+    const bool isKept = store.Take30(number).has_value();
+    EXPECT_TRUE(isKept || network.count > passedOn) << number;
+    kept += isKept;
+  }
+  EXPECT_GE(kept, 8);
+}
+
 TEST(Rtcm3Messages, KeepMissingValuesApartFromZeroAndDropWhatDoesNotFit) {
   BitFields body{{1003, 12}, {7, 12}, {5000, 30}, {0, 1}, {26, 5}, {0, 4}};
   body = body +

@@ -53,7 +53,7 @@ TEST_F(NavigationPages, EveryKindFitsTheNarrowAndTheLargeFields) {
     for (std::size_t i = 0; i < choices.size(); ++i) {
       WriteSettings(setting::RoadPageFields[i % 4], choices[i].kind);
       WriteSettings(setting::LargeDataPageFields[i % 4], choices[i].kind);
-      if (i % 4 != 3) continue;
+      if (i % 4 != 3 && i + 1 < choices.size()) continue;
       for (const PageId page : {PageId::Road, PageId::LargeData}) {
         Open(page);
         EXPECT_THAT(screen.LayoutFaults(), testing::IsEmpty()) << "language " << language;
@@ -87,7 +87,7 @@ TEST_F(NavigationPages, CustomizingVisitsEachFieldAndComesRound) {
       {PageId::Data, setting::DataPageFields, {0, 3, 1, 4, 2, 5}},
       {PageId::Speed, setting::SpeedPageFields, {0, 2, 1, 3}},
   };
-  const auto unusual = NavDataFieldChoices().last(6);
+  const auto unusual = NavDataFieldChoices().subspan(10);  // From "Elevation" on.
   for (const auto& [page, fields, order] : cases) {
     Open(page);
     screen.Press({Key::Enter, Key::Menu});
