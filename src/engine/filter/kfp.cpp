@@ -152,6 +152,7 @@ KfpSolution Kfp::FillSolution(WeekMs time) const {
   if (!core_.HasPosition()) return {.time = time};
   KfpSolution solution{.valid = true,
                        .time = time,
+                       .interval = ToSeconds(core_.IntervalMs()),
                        .position = Position(),
                        .covariance = SpatialPart(core_.Position().covariance),
                        .velocity = SpatialPart(core_.Velocity().value),

@@ -75,6 +75,7 @@ struct KfpSatellite {
 struct KfpSolution {
   bool valid = false;  ///< Otherwise only the time is filled.
   WeekMs time = 0;
+  double interval = 0;  ///< Seconds since the epoch before; 0 for the first.
   Vector3 position;
   Matrix3 covariance;
   std::optional<Vector3> velocity;

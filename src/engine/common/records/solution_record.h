@@ -45,7 +45,9 @@ struct SolutionRecord {
   std::array<std::uint8_t, kMaxSatellites> satellites{};  ///< GPS 1-32, SBAS 33-64, GLONASS 65-96.
   std::array<double, kCodeRmsEntry + 1> resid{};          ///< Code residuals, in the order of `satellites`.
 
-  double posRms = 0;   ///< Sigma in three dimensions.
+  /// Sigma in three dimensions as the filters see it: solutions are chosen by it. The other figures, which people see,
+  /// also count errors that the filters take for noise.
+  double posRms = 0;
   double posRmsH = 0;  ///< Horizontal sigma.
   double posRmsE = 0;
   double posRmsN = 0;

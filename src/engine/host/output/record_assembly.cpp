@@ -49,7 +49,6 @@ void SetRecordVelocity(SolutionRecord& record, const Vector3& velocity, const Ma
 void SetRecordAccuracy(SolutionRecord& record, const Matrix3& covariance, const Matrix3& localAxes) {
   const auto [north, east, up] = TransformCovariance(localAxes.Transposed(), covariance).Diagonal();
   record.covariance = covariance;
-  record.posRms = Sigma(covariance.Trace());
   record.posRmsH = Sigma(north + east);
   record.posRmsN = Sigma(north);
   record.posRmsE = Sigma(east);
@@ -100,6 +99,12 @@ Matrix3 LastingCovariance(const KfpSolution& solution, const Matrix3& localAxes)
   return TransformCovariance(localAxes, dilution) * (error * error);
 }
 
+/// The errors of codes hardly change within a second, so further epochs in it tell nothing new.
+double EpochsThatCountAsOne(const KfpSolution& solution) {
+  const bool measured = solution.dop.position < Dop::kUnusable;
+  return measured && solution.interval > 0 ? std::max(1.0, 1 / solution.interval) : 1;
+}
+
 /// A fixed solution does not rest on codes.
 Matrix3 LastingCovariance(const RtkEpochResult& result, const Matrix3& localAxes) {
   if (result.status == RtkStatus::Fixed) return {};
@@ -132,6 +137,7 @@ SolutionRecord AssembleRtkRecord(const RtkEpochResult& result, const BaseStation
   SetRecordPosition(record, base.position + baseline, result.dop);
   SetRecordVelocity(record, result.velocity, localAxes);
   SetRecordAccuracy(record, result.positionCovariance + LastingCovariance(result, localAxes), localAxes);
+  record.posRms = Sigma(result.positionCovariance.Trace());
   RotateToLocal(record, baseline, localAxes);
   SetBaseId(record, base.id);
   AddRtkSatellites(record, result, log);
@@ -148,7 +154,9 @@ SolutionRecord AssembleKfpRecord(const KfpSolution& solution, const Matrix3& loc
 
   SetRecordPosition(record, solution.position, solution.dop);
   if (solution.velocity) SetRecordVelocity(record, *solution.velocity, localAxes);
-  SetRecordAccuracy(record, solution.covariance + LastingCovariance(solution, localAxes), localAxes);
+  const Matrix3 lasting = LastingCovariance(solution, localAxes);
+  SetRecordAccuracy(record, solution.covariance * EpochsThatCountAsOne(solution) + lasting, localAxes);
+  record.posRms = Sigma((solution.covariance + lasting).Trace());
   for (const KfpSatellite& satellite : solution.satellites) {
     AddSatellite(record, ToSvIndex(satellite.number), satellite.residual);
   }

@@ -1,7 +1,6 @@
 #include "engine/host/output/rtk_extrapolator.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 
 namespace plotvista::engine {
@@ -62,10 +61,6 @@ void RtkExtrapolator::SetNewestSum(const KfpDisplacementBlock& sum) {
 std::optional<int> RtkExtrapolator::AgeMs() const {
   if (!result_.valid || !filterTime_) return std::nullopt;
   return std::abs(DifferenceMs(*filterTime_, result_.time));
-}
-
-double RtkExtrapolator::Sigma() const {
-  return std::sqrt(std::abs((result_.positionCovariance + sinceResult_.covariance).Trace()));
 }
 
 SolutionRecord RtkExtrapolator::Extrapolate(const KfpSolution& now, const Matrix3& localAxes, EngineLog log) const {

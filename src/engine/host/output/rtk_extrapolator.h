@@ -21,9 +21,6 @@ class RtkExtrapolator {
   std::optional<int> AgeMs() const;
   /// Whether the movement since the result held is known.
   bool CanExtrapolate() const { return sinceResult_.valid; }
-  /// Of what `Extrapolate` gives, in three dimensions: RTK's own figure, to which the record adds what RTK does not
-  /// see.
-  double Sigma() const;
   /// The result held, at the epoch of `now`, which is the filter's last. Fixed solutions turn float after 20 s.
   SolutionRecord Extrapolate(const KfpSolution& now, const Matrix3& localAxes, EngineLog log = {}) const;
 

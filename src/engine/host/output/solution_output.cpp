@@ -28,11 +28,11 @@ SolutionRecord Restrict(const SolutionRecord& record, UnifixMode mode) {
 }
 
 /// After a restart RTK may take half a minute to come as near as the averaged codes.
-bool IsDisproved(const SolutionRecord& rtk, double sigma, const SolutionRecord& filter) {
+bool IsDisproved(const SolutionRecord& rtk, const SolutionRecord& filter) {
   const bool canJudge = filter.valid && filter.posSolIndicator == SolutionIndicator::Differential;
   if (rtk.posSolIndicator != SolutionIndicator::RtkFloat || !canJudge) return false;
   const double distance = Distance(rtk.position, filter.position);
-  return distance > (filter.posRms < sigma ? kContradiction : kFarOff + kFarOffSigmas * filter.posRms);
+  return distance > (filter.posRms < rtk.posRms ? kContradiction : kFarOff + kFarOffSigmas * filter.posRms);
 }
 
 }  // namespace
@@ -81,7 +81,7 @@ std::optional<SolutionRecord> SolutionOutput::ChooseAtFilterEpoch(const Solution
   if (mode != PvtMode::FilterOnly) {
     if (shared_.fastRtkOutput) {
       const bool usable = fastRtk.valid && RtkIsWithin(kLongestExtrapolationMs);
-      if (usable && (mode == PvtMode::RtkOnly || !IsDisproved(fastRtk, extrapolator_.Sigma(), filter))) return fastRtk;
+      if (usable && (mode == PvtMode::RtkOnly || !IsDisproved(fastRtk, filter))) return fastRtk;
       if (mode == PvtMode::RtkOnly) return EmptyRecord(ToWeekMs(filter.tow), SolutionIndicator::RtkFloat);
     } else if (mode == PvtMode::RtkOnly || RtkIsWithin(kLongestRtkSilenceMs)) {
       return std::nullopt;

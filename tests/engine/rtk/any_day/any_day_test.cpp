@@ -68,6 +68,10 @@ TEST(AnyDay, TellsTheTruth) {
   for (int seed = firstSeed; seed < firstSeed + count; ++seed) {
     const Day day = DrawDay(seed);
     const Judgement judgement = Play(day);
+    if (std::getenv("PLOTVISTA_DUMP")) {
+      std::cout << "DAY " << ToScript(day) << std::endl;
+      continue;
+    }
     all.Add(judgement);
     if (day.rate == 1) oncePerSecond.Add(judgement);
     for (const Fault fault : kFaults) {
@@ -92,7 +96,7 @@ TEST(AnyDay, TellsTheTruth) {
   const int tolerated = 1 + count / 200;
   EXPECT_LE(wrong, tolerated);
   EXPECT_LE(farOff, tolerated);
-  // Echoes may be stronger than usual, and a base may tell late which antenna it has. That is one day in twenty.
+  // Echoes may be stronger than usual, and a base may tell late which antenna it has. That is one day in thirty.
   EXPECT_LE(beyondRms, 3 + count / 12);
   EXPECT_GE(all.Percent(), 93);
   EXPECT_GE(oncePerSecond.Percent(), 98);

@@ -51,9 +51,10 @@ TEST(MendedDays, StayMended) {
   }
 }
 
-TEST(MendedDays, AFloatSolutionIsNoSurerThanItsCodes) {
-  for (const char* const script : {"seed=63000394 code=0.8 pace=5.9 | 628 on-the-fly 0 8",
-                                   "seed=63000178 code=0.8 | 663 creep 0.2 27 | 673 base-shade 7 38"}) {
+TEST(MendedDays, APositionIsNoSurerThanItsCodes) {
+  for (const char* const script :
+       {"seed=7 rate=5 code=0.9 period=30", "seed=63000394 code=0.8 pace=5.9 | 628 on-the-fly 0 8",
+        "seed=63000178 code=0.8 | 663 creep 0.2 27 | 673 base-shade 7 38"}) {
     EXPECT_EQ(Play(*ParseDay(script)).Of(Fault::BeyondRms).epochs, 0) << script;
   }
 }
