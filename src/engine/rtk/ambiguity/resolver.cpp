@@ -116,10 +116,7 @@ class Attempt {
   void SmoothRatio() {
     const std::optional<int> passes =
         result_.ratio < 1 ? partialFixPasses(filter_, settings_.supp, epoch_, space_.Size()) : std::nullopt;
-    if (!passes) {
-      result_.ratio = filter_.ratioSmoothing.smoothValue(result_.ratio);
-      return;
-    }
+    if (!passes) return Smooth(result_.ratio);
 
     debugLog_.Print("Partial Fixing:\n");
     debugLog_.Print("Initial raw ratio: %.2f, ambig. ratio: %.2f\n\n", result_.rawRatio, result_.ratio);
@@ -130,9 +127,14 @@ class Attempt {
     debugLog_.Print("\nFinal partal ratio: %.2f\n", ratio);
     debugLog_.Print("\nThe best vector# %td\n",
                     (partial.best ? partial.best : candidates_.end()) - candidates_.begin());
-    result_.ratio = filter_.ratioSmoothing.smoothValue(ratio);
+    Smooth(ratio);
     debugLog_.Print("\nFiltered partal ratio: %.2f\n", result_.ratio);
     if (result_.ratio >= 1 && partial.best != nullptr) Adopt(partial);
+  }
+
+  void Smooth(double ratio) {
+    unsmoothedRatio_ = ratio;
+    result_.ratio = filter_.ratioSmoothing.smoothValue(ratio);
   }
 
   void Adopt(const PartialFix& partial) {
@@ -156,9 +158,17 @@ class Attempt {
   bool UpdateEvidence() {
     const std::uint32_t agreeing = updateStability(filter_.stability, FixedSatellites(), filter_.fixedValues);
     filter_.log.Print("ASF%d: %u (req: %d)\n", filter_.tuning.ambiguityFixingStrategy, agreeing, demand_.stability);
+    if (agreeing == 1) ForgetEarlierRatios();
     const int evidence = ambigStabilFunc(agreeing, result_.rawRatio, result_.critical, filter_.log);
     const double previousRatio = std::exchange(filter_.stability.previousRatio, result_.ratio);
     return result_.ratio >= 1 && (previousRatio >= 1 ? evidence : 0) >= demand_.stability;
+  }
+
+  /// They spoke for other integers, perhaps even of ambiguities that are gone.
+  void ForgetEarlierRatios() {
+    filter_.ratioSmoothing.Reset();
+    filter_.stability.previousRatio = 0;
+    Smooth(unsmoothedRatio_);
   }
 
   /// Partial fixing has left a reference satellite without any of its differences.
@@ -198,6 +208,7 @@ class Attempt {
   const CandidateRecord* best_ = nullptr;
   PerBand<SvSet> kept_;  ///< The searched satellites that partial fixing has not deselected.
   Resolution result_;
+  double unsmoothedRatio_ = 0;
 };
 
 }  // namespace

@@ -38,6 +38,9 @@ constexpr MendedDay kMendedDays[] = {
      "seed=1930463 hour=6.2 distance=2472 phase=0.003 | 204 on-the-fly 0 64"},
     {"a slip on one of six satellites passed for motion, and another one was blamed",
      "seed=1930723 hour=6 code=0.7 pace=12 period=5 | 794 unhealthy 1 0 | 826 slip 5 0"},
+    {"searches before the base's restart counted for the ambiguities after it",
+     "seed=3000732 rise=-87 code=0.4 phase=0.004 pace=5.7 | 68 base-carried 184 62 | 145 unhealthy 1 0 | 198 "
+     "base-restart 0 96"},
 };
 
 TEST(MendedDays, StayMended) {
