@@ -61,4 +61,13 @@ void SkipCountTable::updateSkipCounts(SvSet offered, SvSet accepted) {
   }
 }
 
+SvSet SkipCountTable::RejectedLonger(SvSet satellites) const {
+  SvSet longer;
+  for (const SvIndex sv : satellites) {
+    const auto others = std::ranges::count_if(satellites, [&](SvIndex other) { return counts[other] < counts[sv]; });
+    longer.Set(sv, 2 * others >= satellites.Count());
+  }
+  return longer;
+}
+
 }  // namespace plotvista::engine

@@ -68,6 +68,8 @@ struct SkipCountTable {
 
   void updateSkipCounts(SvSet offered, SvSet accepted);
   bool IsExhausted(SvIndex sv) const { return counts[sv] >= maximum; }
+  /// Those of `satellites` that have been rejected for longer than half of them or more.
+  SvSet RejectedLonger(SvSet satellites) const;
 };
 
 }  // namespace plotvista::engine

@@ -63,7 +63,7 @@ class MeasurementUpdate {
     BuildRows();
     const double clockTerm = TakeOutClock();
     if (AcceptAgreeingCarriers()) return {.accepted = block_.satellites.Count(), .clockTerm = clockTerm};
-    prefitGuard(block_, space_.covariance, batch_.suspects, kind_.type, filter_.log);
+    prefitGuard(block_, space_.covariance, Suspects(), kind_.type, filter_.log);
 
     UpdateGain gain(filter_.allocator, space_.covariance, block_);
     if (!gain.Ok()) {
@@ -86,6 +86,14 @@ class MeasurementUpdate {
   PostfitRule Rule() const {
     return {kind_.isCarrier ? tuning_.slipIsolation : tuning_.outlierIsolation,
             tuning_.kinematicModel == DynamicsModel::Static ? 1 : kPosClockStates, VarianceScale()};
+  }
+
+  /// Where too few carriers are left to isolate a slip, the one that has just been found would come back unnoticed.
+  SvSet Suspects() const {
+    constexpr int kFreedomToIsolate = 2;
+    const bool canIsolate = block_.satellites.Count() >= Rule().unknowns + kFreedomToIsolate;
+    if (!kind_.isCarrier || canIsolate) return batch_.suspects;
+    return batch_.suspects | (filter_.skipCounts[kind_.band].RejectedLonger(block_.satellites) - started_);
   }
 
   /// A carrier cannot be used without an ambiguity.

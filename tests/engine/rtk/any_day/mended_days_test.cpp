@@ -41,6 +41,8 @@ constexpr MendedDay kMendedDays[] = {
     {"searches before the base's restart counted for the ambiguities after it",
      "seed=3000732 rise=-87 code=0.4 phase=0.004 pace=5.7 | 68 base-carried 184 62 | 145 unhealthy 1 0 | 198 "
      "base-restart 0 96"},
+    {"a slip that had been found came back when few satellites were left",
+     "seed=986 hour=21 | 120 slip 2 0 | 121 base-shade 3 10"},
 };
 
 TEST(MendedDays, StayMended) {
