@@ -72,6 +72,13 @@ void AppendClippedEdge(Segment edge, Rect rect, std::vector<Point>& ring) {
   if (lastExit <= 1) ring.push_back({x.exitSide, y.exitSide});
 }
 
+/// A bit for each side of the rectangle that the point lies beyond. What joins two points with a common bit stays
+/// outside.
+unsigned SidesPassed(Point point, Rect rect) {
+  return unsigned{point.x < rect.left} | unsigned{point.x > rect.right} << 1 | unsigned{point.y < rect.top} << 2 |
+         unsigned{point.y > rect.bottom} << 3;
+}
+
 }  // namespace
 
 std::optional<Segment> ClipSegmentToRect(Segment segment, Rect rect) {
@@ -90,6 +97,24 @@ std::vector<Point> ClipPointListToRect(std::span<const Point> ring, Rect rect) {
     if (edge.from != edge.to) AppendClippedEdge(edge, rect, clipped);
   }
   return clipped;
+}
+
+std::vector<Point> ShortenRingOutsideRect(std::span<const Point> ring, Rect rect) {
+  std::vector<Point> shortened(ring.size());
+  auto end = shortened.begin();
+  unsigned before = 0, last = 0;  // The sides that the last two points lie beyond.
+  for (const Point point : ring) {
+    const unsigned sides = SidesPassed(point, rect);
+    if (before & last & sides) {
+      --end;
+    } else {
+      before = last;
+    }
+    *end++ = point;
+    last = sides;
+  }
+  shortened.erase(end, shortened.end());
+  return shortened;
 }
 
 }  // namespace plotvista

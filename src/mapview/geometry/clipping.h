@@ -30,4 +30,8 @@ std::optional<Segment> ClipSegmentToRect(Segment segment, Rect rect);
 /// along the border where the ring lies outside.
 std::vector<Point> ClipPointListToRect(std::span<const Point> ring, Rect rect);
 
+/// The ring with fewer points, which covers the same of `rect`: runs of points beyond one of its sides are cut short.
+/// It makes no new points, so the edges that reach into `rect` stay as they are.
+std::vector<Point> ShortenRingOutsideRect(std::span<const Point> ring, Rect rect);
+
 }  // namespace plotvista

@@ -53,10 +53,11 @@ void MapPainter::DrawCasedPolyline(std::span<const Point> points, const CasedPen
 }
 
 void MapPainter::FillPolygon(const RingList& rings, Colour colour) {
-  if (InPainterRange(rings.Points())) return painter_.FillRings(rings.Points(), rings.Ends(), colour);
-  RingList clipped;
-  for (std::size_t i = 0; i < rings.Count(); ++i) clipped.Add(ClipPointListToRect(rings.Ring(i), Surroundings()));
-  painter_.FillRings(clipped.Points(), clipped.Ends(), colour);
+  // Most of a large area, such as the sea along a coast, lies out of sight.
+  const auto cut = InPainterRange(rings.Points()) ? ShortenRingOutsideRect : ClipPointListToRect;
+  RingList nearby;
+  for (std::size_t i = 0; i < rings.Count(); ++i) nearby.Add(cut(rings.Ring(i), Surroundings()));
+  painter_.FillRings(nearby.Points(), nearby.Ends(), colour);
 }
 
 void MapPainter::DrawSymbolBitmap(const Surface& picture, Point centre) {

@@ -78,5 +78,24 @@ TEST(Clipping, ARandomRingCoversTheSamePixelsAfterwards) {
   }
 }
 
+TEST(Clipping, AShortenedRingCoversExactlyTheSame) {
+  std::mt19937 random(1);
+  std::size_t before = 0, after = 0;
+  for (int trial = 0; trial < 500; ++trial) {
+    // Like a coast, it wanders through the rectangle and all round it.
+    std::vector<Point> ring = {{50, 50}};
+    const auto step = [&] { return static_cast<int>(random() % 121) - 60; };
+    while (ring.size() < 60) ring.push_back(ring.back() + Point{step(), step()});
+
+    const std::vector<Point> shortened = ShortenRingOutsideRect(ring, kRect);
+    before += ring.size();
+    after += shortened.size();
+    for (int y = 0; y <= 100; y += 10) {
+      for (int x = 0; x <= 100; x += 10) ASSERT_EQ(Encloses(shortened, {x, y}), Encloses(ring, {x, y})) << trial;
+    }
+  }
+  EXPECT_LT(after, before / 2);
+}
+
 }  // namespace
 }  // namespace plotvista
