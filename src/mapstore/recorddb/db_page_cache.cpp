@@ -4,9 +4,9 @@
 
 namespace plotvista {
 
-const Bytes* DbPageCache::Find(Key key) {
+const Bytes* DbPageCache::Find(std::uint32_t number) {
   for (Entry& entry : entries_) {
-    if (entry.key == key) {
+    if (entry.number == number) {
       entry.referenced = true;
       return &entry.page;
     }
@@ -14,9 +14,9 @@ const Bytes* DbPageCache::Find(Key key) {
   return nullptr;
 }
 
-const Bytes& DbPageCache::Store(Key key, Bytes& page) {
+const Bytes& DbPageCache::Store(std::uint32_t number, Bytes& page) {
   Entry& entry = ChooseVictim();
-  entry.key = key;
+  entry.number = number;
   entry.referenced = true;
   entry.page.swap(page);
   return entry.page;

@@ -9,25 +9,18 @@
 
 namespace plotvista {
 
-/// The eight pages of a database that were used of late. The one to give way is chosen by a second-chance clock.
+/// The eight pages of a file that were used of late. The one to give way is chosen by a second-chance clock.
 class DbPageCache {
  public:
-  struct Key {
-    int file = 0;
-    std::uint32_t page = 0;
-
-    bool operator==(const Key&) const = default;
-  };
-
   /// Null when the page is not held. A page stays valid until the next `Store`.
-  const Bytes* Find(Key key);
+  const Bytes* Find(std::uint32_t number);
 
   /// Takes over the content of `page`, and leaves the buffer of the page that gave way in it for reuse.
-  const Bytes& Store(Key key, Bytes& page);
+  const Bytes& Store(std::uint32_t number, Bytes& page);
 
  private:
   struct Entry {
-    std::optional<Key> key;
+    std::optional<std::uint32_t> number;
     bool referenced = false;
     Bytes page;
   };

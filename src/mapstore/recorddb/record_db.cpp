@@ -75,12 +75,13 @@ DbStatus RecordDb::DbOpenFileForPages(int file) {
 
 DbResult<ByteSpan> RecordDb::LocateSlot(int file, std::uint32_t slot) {
   const DbFileDesc& description = dictionary_.files[file];
-  const DbPageCache::Key key{file, (slot - 1) / description.slotsPerPage + 1};
-  const Bytes* page = cache_.Find(key);
+  OpenFile& opened = *files_[file];
+  const std::uint32_t number = (slot - 1) / description.slotsPerPage + 1;
+  const Bytes* page = opened.pages.Find(number);
   if (!page) {
-    const DbStatus status = files_[file]->packed ? ReadPackedPage(file, key.page) : ReadPage(file, key.page);
+    const DbStatus status = opened.packed ? ReadPackedPage(file, number) : ReadPage(file, number);
     if (status != DbStatus::Ok) return status;
-    page = &cache_.Store(key, page_);
+    page = &opened.pages.Store(number, page_);
   }
   const std::size_t offset = kDbPageHeaderSize + (slot - 1) % description.slotsPerPage * description.slotSize;
   return ByteSpan(*page).subspan(offset, description.slotSize);

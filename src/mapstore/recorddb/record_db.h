@@ -35,6 +35,7 @@ class RecordDb {
     std::uint32_t nextSlot = 0;
     bool isPageIndex = false;
     bool packed = false;
+    DbPageCache pages;  ///< Its own, so that a page index and its data file do not drive out each other.
   };
 
   RecordDb(std::string_view name, DbDictionary dictionary);
@@ -47,7 +48,6 @@ class RecordDb {
   std::string name_;
   DbDictionary dictionary_;
   std::vector<std::optional<OpenFile>> files_;
-  DbPageCache cache_;
   Bytes page_;    ///< The page being read.
   Bytes packed_;  ///< Its zlib stream.
 };
