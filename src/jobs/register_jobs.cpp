@@ -71,7 +71,7 @@ void RegisterJobOnMap(MapPlugins& map) {
 void RegisterJobs(Shell& shell, MapPlugins& map) {
   RegisterJobCommands(shell);
   RegisterJobOnMap(map);
-  shell.RegisterCommand(CommandId::FileManager, [] { TheDesktop().Add<FileManagerScreen>(GetStorageVolume()); });
+  shell.RegisterCommand(CommandId::FileManager, [] { TheDesktop().Add<FileManagerScreen>(SettleStorageVolume()); });
   shell.RegisterScreen<AlarmsScreen>(CommandId::Alarms);
   shell.RegisterScreen<TipsMenuScreen>(CommandId::Tips);
   shell.RegisterScreen<AboutScreen>(CommandId::About);

@@ -88,7 +88,7 @@ class ControlPointScreen : public FormScreen {
   /// To leave the place that is offered is to choose the current position.
   void TakeEntry(const GeodeticPosition& mark) {
     shownMark_ = mark;
-    if (ofFix_.place && !(HasSurveyPosition() && ConfirmFixAsControlPoint())) return;
+    if (ofFix_.place && !(RequireSurveyPosition() && ConfirmFixAsControlPoint())) return;
     if (!IsElevationDue()) MoveTo(mark);
   }
 
@@ -149,14 +149,14 @@ void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlP
   }
 }
 
-bool HasSurveyPosition() {
+bool RequireSurveyPosition() {
   if (IsPositionMeasured()) return true;
   ShowError(HasStatus(Status::SimulatorRunning) ? TextId::SimulateActivated : TextId::PositionFixNotComputed);
   return false;
 }
 
 std::optional<GeodeticPosition> TakeCurrentMark() {
-  return HasSurveyPosition() ? std::optional(LastMark()) : std::nullopt;
+  return RequireSurveyPosition() ? std::optional(LastMark()) : std::nullopt;
 }
 
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible) {

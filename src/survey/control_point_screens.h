@@ -23,7 +23,7 @@ enum class PointsOffered { All, WithPosition };
 void ChooseControlPoint(PointsOffered offered, std::function<void(const ControlPointRecord&)> onChoose);
 
 /// Whether the unit knows where it is. If not, or if its position is a simulated one, the user is told so.
-bool HasSurveyPosition();
+bool RequireSurveyPosition();
 /// The ground below the antenna, by the current fix and the antenna height of the settings. Nothing, after telling the
 /// user, without a survey position.
 std::optional<GeodeticPosition> TakeCurrentMark();

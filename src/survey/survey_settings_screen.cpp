@@ -71,7 +71,7 @@ void SurveySettingsScreen::AddRows() {
 
 void SurveySettingsScreen::Start() {
   // Before the first position the clock, which names the files and times their notes, may be wrong.
-  if (!HasSurveyPosition()) return;
+  if (!RequireSurveyPosition()) return;
   const SurveyPlan plan = ReadSurveyPlan();
   if (!SurveySession::OpenFiles(plan)) return ShowError(TextId::WriteErrorGeneral);
   site_.Keep();

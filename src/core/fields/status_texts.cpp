@@ -42,10 +42,7 @@ std::optional<AveragingStatus> FormatAveragingStatus() {
   if (!start) return std::nullopt;
   int elapsed = static_cast<int>(GetGpsTime().seconds) - *start;
   if (elapsed < -kSecondsPerWeek / 2) elapsed += kSecondsPerWeek;
-  if (elapsed < 0 || elapsed > kLongestShownDuration) {
-    SetStationarySince(std::nullopt);
-    return std::nullopt;
-  }
+  if (elapsed < 0 || elapsed > kLongestShownDuration) return std::nullopt;
   return AveragingStatus{Text(AveragingLabel()), FormatHoursMinutesSeconds(elapsed)};
 }
 

@@ -23,7 +23,8 @@ struct AveragingStatus {
   std::string elapsed;     ///< "hh:mm:ss"
 };
 
-/// Nothing while the receiver is not averaging. A start that lies in the future ends the averaging.
+/// Nothing while the receiver is not averaging, or has no elapsed time to show: its start lies in the future, or 100
+/// hours back.
 std::optional<AveragingStatus> FormatAveragingStatus();
 
 /// Whether a fix is young enough to stand for where the unit is now.

@@ -29,7 +29,7 @@ void MarkGoToWaypoints(const NavigationLeg& leg, bool used) {
 
 std::optional<NavigationLeg> GetCurrentLeg() {
   if (GoToLeg()) return GoToLeg();
-  if (const auto leg = GetTrackBackPoint()) return ComputeTrackBackLeg(*leg);
+  if (const auto leg = GetTrackBackLeg()) return leg;
   const int route = GetActiveRoute().value_or(kNoRoute);
   const auto leg = GetRouteCurrentPoint(route);
   return leg ? GetRoutePoint(route, *leg) : std::nullopt;

@@ -36,12 +36,12 @@ class Course {
 
   std::optional<NavigationLeg> CurrentLeg() const {
     if (kind_ == TargetKind::GoTo) return GetGoToLeg();
-    return kind_ == TargetKind::TrackBack ? ComputeTrackBackLeg(index_) : GetRoutePoint(route_, index_);
+    return kind_ == TargetKind::TrackBack ? GetTrackBackLeg() : GetRoutePoint(route_, index_);
   }
 
   /// Nothing on the last leg.
   std::optional<RouteLeg> NextLeg() const {
-    if (kind_ == TargetKind::TrackBack) return PeekTrackBackLeg(index_ + 1);
+    if (kind_ == TargetKind::TrackBack) return ComputeTrackBackLeg(index_ + 1);
     const auto next = GetRoutePoint(route_, index_ + 1);
     return next ? std::optional(next->leg) : std::nullopt;
   }
@@ -190,6 +190,7 @@ void UpdateNavigationForFix() {
   UpdateXteAlarm(ReadSettings(setting::CrossTrackPreset) != 0 &&
                  data.crossTrack > ReadSettings(setting::CrossTrackLimit));
   StoreNavigationData(data);
+  if (data.arrived && data.targetKind == TargetKind::TrackBack) NoteTrackBackArrival();
 }
 
 }  // namespace plotvista

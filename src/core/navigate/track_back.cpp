@@ -54,9 +54,10 @@ void ReleaseLegEnds() {
   for (const int slot : {kTrackBackStartSlot, kTrackBackEndSlot}) SetWaypointUse(slot, kUsedByTrackBack, false);
 }
 
-void NoteArrival() {
-  const auto navigation = GetNavigationData();
-  if (navigation && navigation->arrived) State().arrived = true;
+void PlaceLegEnds(int leg) {
+  const std::string target = State().arrived ? "ARRIVED" : Format("BP%04i", GetTrackBackLegCount() - leg);
+  PlaceLegEnd(kTrackBackStartSlot, "BACK-SRC", State().points[leg]);
+  PlaceLegEnd(kTrackBackEndSlot, target, State().points[leg + 1]);
 }
 
 }  // namespace
@@ -82,8 +83,7 @@ bool StartTrackBack(bool backward) {
   DeleteWaypoint(kTrackBackEndSlot);  // So that the map hears of the target even if an earlier run had the same
   State().points = std::move(points);
   State().arrived = false;
-  SetTrackBackPoint(0);
-  return ComputeTrackBackLeg(0).has_value();
+  return SetTrackBackPoint(0);
 }
 
 void ResetTrackBack() {
@@ -113,21 +113,25 @@ bool SetTrackBackPoint(int leg) {
   const Lock lock = LockGlobalData();
   if (!HasLeg(leg)) return false;
   WriteSettings(setting::TrackBackPoint, leg);
+  PlaceLegEnds(leg);
   return true;
 }
 
-std::optional<NavigationLeg> ComputeTrackBackLeg(int leg) {
+void NoteTrackBackArrival() {
   const Lock lock = LockGlobalData();
-  const auto course = PeekTrackBackLeg(leg);
-  if (!course) return std::nullopt;
-  const int legsLeft = GetTrackBackLegCount() - leg;
-  if (legsLeft == 1) NoteArrival();
-  PlaceLegEnd(kTrackBackStartSlot, "BACK-SRC", State().points[leg]);
-  PlaceLegEnd(kTrackBackEndSlot, State().arrived ? "ARRIVED" : Format("BP%04i", legsLeft), State().points[leg + 1]);
-  return NavigationLeg{*course, {kTrackBackStartSlot}, {kTrackBackEndSlot}};
+  const auto leg = GetTrackBackPoint();
+  if (!leg) return;
+  State().arrived = true;
+  PlaceLegEnds(*leg);
 }
 
-std::optional<RouteLeg> PeekTrackBackLeg(int leg) {
+std::optional<NavigationLeg> GetTrackBackLeg() {
+  const Lock lock = LockGlobalData();
+  const auto leg = ComputeTrackBackLeg(ReadSettings(setting::TrackBackPoint));
+  return leg ? std::optional(NavigationLeg{*leg, {kTrackBackStartSlot}, {kTrackBackEndSlot}}) : std::nullopt;
+}
+
+std::optional<RouteLeg> ComputeTrackBackLeg(int leg) {
   const Lock lock = LockGlobalData();
   if (!HasLeg(leg)) return std::nullopt;
   return ComputeDistanceBearing(State().points[leg], State().points[leg + 1]);

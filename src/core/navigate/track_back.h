@@ -23,12 +23,15 @@ bool IsTrackBackActive();
 int GetTrackBackLegCount();
 /// The current leg.
 std::optional<int> GetTrackBackPoint();
-bool SetTrackBackPoint(int leg);
-
 /// Puts the ends of the leg into the two track-back slots.
-std::optional<NavigationLeg> ComputeTrackBackLeg(int leg);
-/// The same leg, leaving the slots alone.
-std::optional<RouteLeg> PeekTrackBackLeg(int leg);
+bool SetTrackBackPoint(int leg);
+/// At the end of the last leg, whose target is then named so.
+void NoteTrackBackArrival();
+
+/// The current leg, between the two slots.
+std::optional<NavigationLeg> GetTrackBackLeg();
+/// Any leg.
+std::optional<RouteLeg> ComputeTrackBackLeg(int leg);
 
 /// The state behind the functions above.
 struct TrackBackState : Singleton<TrackBackState> {

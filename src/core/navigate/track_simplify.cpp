@@ -71,7 +71,7 @@ Points ThinTrackByBends(const Points& points, const BendLimits& limits) {
     if (step.LengthSquared() <= kShortestStep * kShortestStep) continue;
     examined = point.mercator;
     const double reachSquared = MercatorStep::Between(kept.back().mercator, point.mercator).LengthSquared();
-    if (bends.IsBend(step, reachSquared, limits)) kept.push_back(point);
+    if (bends.Detect(step, reachSquared, limits)) kept.push_back(point);
   }
   kept.push_back(points.back());
   return kept;

@@ -31,9 +31,9 @@ struct BendLimits {
 /// Finds where a path leaves the direction it took from the last kept point.
 class BendDetector {
  public:
-  /// `step` is the newest piece of the path, not of length 0; `reachSquared` is the squared distance from the last
-  /// kept point. After a bend the detector starts afresh.
-  bool IsBend(MercatorStep step, double reachSquared, const BendLimits& limits) {
+  /// Whether the path has left it. `step` is the newest piece of the path, not of length 0; `reachSquared` is the
+  /// squared distance from the last kept point. After a bend the detector starts afresh.
+  bool Detect(MercatorStep step, double reachSquared, const BendLimits& limits) {
     if (reachSquared < limits.reach) return false;
     if (!reference_) {
       reference_ = step;

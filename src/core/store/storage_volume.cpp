@@ -10,11 +10,16 @@ Volume GetChosenVolume() {
 }
 
 Volume GetStorageVolume() {
-  if (GetChosenVolume() == Volume::Internal) return Volume::Internal;
-  if (IsVolumePresent(Volume::Card)) return Volume::Card;
-  WriteSettings(setting::DataVolume, DataVolume::Internal);
-  RaiseNoSdCardAlarm();
-  return Volume::Internal;
+  const Volume chosen = GetChosenVolume();
+  return IsVolumePresent(chosen) ? chosen : Volume::Internal;
+}
+
+Volume SettleStorageVolume() {
+  if (GetChosenVolume() == Volume::Card && !IsVolumePresent(Volume::Card)) {
+    WriteSettings(setting::DataVolume, DataVolume::Internal);
+    RaiseNoSdCardAlarm();
+  }
+  return GetStorageVolume();
 }
 
 }  // namespace plotvista

@@ -66,7 +66,7 @@ void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const double reach = mode.reach + mode.reachTime * GetVelocityRecord().value_or(VelocityRecord{}).speed;
   const double reachSquared = Square(reach * kMercatorUnitsPerMetre / std::cos(fix.position.latitude));
   const BendLimits limits{.reach = reachSquared, .lateral = reachSquared / 4, .turn = kLeastTurnSineSquared};
-  if (Log().bends.IsBend(step, MercatorStep::Between(PointAtAge(0).mercator, before).LengthSquared(), limits)) {
+  if (Log().bends.Detect(step, MercatorStep::Between(PointAtAge(0).mercator, before).LengthSquared(), limits)) {
     AppendTrackPoint(bend);
   }
 }

@@ -4,7 +4,7 @@
 
 namespace plotvista {
 
-bool IntervalClock::IsDue(WeekTime second, int interval) {
+bool IntervalClock::Take(WeekTime second, int interval) {
   double step = last_ ? second - *last_ : 1;
   if (step < 0) step = 1;  // the clock was set back
   last_ = second;

@@ -10,8 +10,9 @@ namespace plotvista {
 /// seldom than each second, with a slow base or in bad reception, so the first one after a missed multiple stands in.
 class IntervalClock {
  public:
-  /// For each position, with its time in whole seconds. The interval is at least one.
-  bool IsDue(WeekTime second, int interval);
+  /// Whether to take the position of that time, in whole seconds. To be asked of each one; the interval is at least
+  /// one.
+  bool Take(WeekTime second, int interval);
 
  private:
   std::optional<WeekTime> last_;

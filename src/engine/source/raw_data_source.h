@@ -160,7 +160,7 @@ class RawDataSource final : public DataSource, public NetworkMessageSink {
   bool PassesWarmUp(int satelliteCount);
   const RoverRawEpoch& PushRover(const RoverRawEpoch& measured, GpsTime time);
   void LimitRtkDelay(GpsTime now);
-  void FindUntoldLosses(RoverSatMeasurement& satellite, double seconds);
+  void MarkUntoldLosses(RoverSatMeasurement& satellite, double seconds);
   void CountEvents(RoverSatMeasurement& satellite);
   void EstimateDynamics(RoverRecord& record);
   bool TakeRover(EpochReader reader, RoverRawEpoch& epoch);

@@ -80,7 +80,7 @@ const RoverRawEpoch& RawDataSource::PushRover(const RoverRawEpoch& measured, Gps
   record.epoch = measured;
   record.epoch.time = time;
   for (RoverSatMeasurement& satellite : record.epoch.satellites) {
-    FindUntoldLosses(satellite, time.seconds);
+    MarkUntoldLosses(satellite, time.seconds);
     CountEvents(satellite);
     ComputeSatellite(satellite, time, ephemerides_);
   }
@@ -97,7 +97,7 @@ void RawDataSource::LimitRtkDelay(GpsTime now) {
 }
 
 /// The epoch that told of a loss may never have arrived: a receiver tracks again before its port is found.
-void RawDataSource::FindUntoldLosses(RoverSatMeasurement& satellite, double seconds) {
+void RawDataSource::MarkUntoldLosses(RoverSatMeasurement& satellite, double seconds) {
   for (const Band band : kBands) {
     RawSignal& signal = band == Band::L1 ? satellite.ca : satellite.l2p;
     if (signal.carrierPhase == 0) continue;

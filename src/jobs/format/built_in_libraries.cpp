@@ -50,7 +50,7 @@ JobContainer BuildTutorialLibrary() {
 }
 
 bool CreateBuiltInLibraries() {
-  const Folder& folder = VolumeFolder(GetStorageVolume());
+  const Folder& folder = VolumeFolder(SettleStorageVolume());
   const auto create = [&](std::string_view name, JobContainer (*build)()) {
     return folder.Find(name) || folder.Replace(name, build().EncodeLibrary());
   };

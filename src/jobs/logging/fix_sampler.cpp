@@ -34,8 +34,8 @@ void FixSampler::Follow(const FixRecord& fix) {
 
 bool FixSampler::Take(const FixRecord& fix) {
   if (ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time) {
-    return clock_.IsDue({fix.time.week, static_cast<double>(WholeSeconds(fix))},
-                        std::max(ReadSettings(setting::LogIntervalTime), 1));
+    return clock_.Take({fix.time.week, static_cast<double>(WholeSeconds(fix))},
+                       std::max(ReadSettings(setting::LogIntervalTime), 1));
   }
   // Half a step early, so that this fix is taken when it is nearer to the interval than the next will be.
   const double perMetre = UnitsOf(ReadSettings(setting::DistanceUnit)).small.perMetre;

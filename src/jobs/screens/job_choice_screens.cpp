@@ -26,7 +26,7 @@ class JobFileScreen : public TitledDialog {
  public:
   JobFileScreen(TextId title, std::string_view extension, std::function<void(const std::string&)> onChoose)
       : TitledDialog(title), list_(Add<KitVerticalList>(Client(), Frame::None, kRowStyle)) {
-    std::vector<FileListEntry> files = ListFilesWithDates(GetStorageVolume());
+    std::vector<FileListEntry> files = ListFilesWithDates(SettleStorageVolume());
     std::erase_if(files, [extension](const FileListEntry& file) {
       return file.IsFolder() || !HasExtension(file.name, extension);
     });
@@ -102,7 +102,7 @@ class JobNameScreen : public TextEntryPopup {
       return ShowError(TextId::InvalidFileName);
     }
     const std::string fileName = JobFileNameOf(name);
-    if (VolumeFolder(GetStorageVolume()).Find(fileName)) {
+    if (VolumeFolder(SettleStorageVolume()).Find(fileName)) {
       return ShowMessage(FormatText(TextId::FileAlreadyExists, fileName), TextId::Attention);
     }
     Destroy();

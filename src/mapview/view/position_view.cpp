@@ -37,7 +37,7 @@ double LegBearing() {
   }
   if (leg) return ToDegrees(leg->leg.initialCourse);
   const std::optional<int> point = GetTrackBackPoint();
-  const std::optional<RouteLeg> back = point ? PeekTrackBackLeg(*point) : std::nullopt;
+  const std::optional<RouteLeg> back = point ? ComputeTrackBackLeg(*point) : std::nullopt;
   return back ? ToDegrees(back->initialCourse) : 0;
 }
 

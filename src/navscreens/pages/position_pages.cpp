@@ -104,6 +104,7 @@ void PositionPage::OnFocusGained() {
 }
 
 void PositionPage::Refresh() {
+  EndStaleAveraging();
   position_.Update(PositionDisplay::Primary);
   positionPanel_.SetLines(CoordinatesAbove(position_, position_.altitude));
   statusPanel_.SetLines(WithStatusLines({}));
@@ -124,6 +125,7 @@ bool SecondaryPositionPage::OnKey(Key key) {
 }
 
 void SecondaryPositionPage::Refresh() {
+  EndStaleAveraging();
   primary_.Update(PositionDisplay::Primary);
   Lines lines = WithStatusLines(CoordinatesAbove(primary_, primary_.altitude));
   lines.push_back({primary_.system});

@@ -8,6 +8,7 @@
 #include "core/store/status_word.h"
 #include "core/values/lengths.h"
 #include "core/values/units.h"
+#include "platform/threads/locks.h"
 #include "receiver/solution/solution_intake.h"
 #include "surveydata/antenna.h"
 #include "texts/texts.h"
@@ -77,6 +78,12 @@ std::vector<std::string> FormatStatusLines() {
   lines.push_back(Labelled(TextId::Vrms, FormatRms(solution.posRmsV)));
   lines.push_back(Labelled(TextId::Sv, fix ? std::to_string(fix->satellitesUsed) : ""));
   return lines;
+}
+
+void EndStaleAveraging() {
+  if (!HasStatus(Status::PositionAvailable) || OverridingStatus()) return;  // The lines do not tell of it.
+  const Lock lock = LockGlobalData();
+  if (!FormatAveragingStatus()) SetStationarySince(std::nullopt);
 }
 
 }  // namespace plotvista

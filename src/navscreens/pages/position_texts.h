@@ -23,4 +23,8 @@ struct ShownPosition {
 /// horizontal and vertical RMS and the number of satellites used.
 std::vector<std::string> FormatStatusLines();
 
+/// Before the status lines are shown: an averaging that has no elapsed time for them ends, and the receiver's next
+/// epoch at rest begins another.
+void EndStaleAveraging();
+
 }  // namespace plotvista

@@ -37,7 +37,7 @@ Way ReadWay(const std::optional<NavigationData>& navigation) {
   } else if (const std::optional<int> point = GetTrackBackPoint()) {
     const int first = navigation ? navigation->leg : *point;
     for (int index = first; index < first + kMaxRouteLegs; ++index) {
-      if (const auto leg = PeekTrackBackLeg(index)) way.legs.push_back(*leg);
+      if (const auto leg = ComputeTrackBackLeg(index)) way.legs.push_back(*leg);
     }
   } else if (const auto goTo = GetGoToLeg()) {
     way.legs.push_back(goTo->leg);

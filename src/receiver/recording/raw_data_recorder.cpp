@@ -27,7 +27,7 @@ constexpr int kCyclesPerFlush = 120;
 constexpr int kLowSpacePercent = 5;
 
 std::optional<RecordFile> CreateSessionFile() {
-  const Volume volume = GetStorageVolume();
+  const Volume volume = SettleStorageVolume();
   const std::optional<std::string> name = TakeSessionFileName(SessionFile::RawData);
   return name ? RecordFile::Create(*name, volume) : std::nullopt;
 }
@@ -101,7 +101,7 @@ void RawDataRecorder::StopRawDataSession() {
   endless_ = false;
   siteNote_.clear();
   if (session_) {
-    GetStorageVolume();  // It tells the user when the card has been pulled.
+    SettleStorageVolume();  // It tells the user when the card has been pulled.
     EndSessionUnless(session_->file.stream.CloseFile());
   }
   EndSession();
@@ -126,7 +126,7 @@ void RawDataRecorder::EndSession() {
 
 void RawDataRecorder::EndSessionUnless(bool written) {
   if (written) return;
-  const bool cardPulled = GetStorageVolume() != session_->file.volume;  // Then the user has been told.
+  const bool cardPulled = SettleStorageVolume() != session_->file.volume;  // Then the user has been told.
   const StorageFailure cause = session_->file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
   EndSession();
   // A survey counts what one file has, so there the surveyor is to begin the site again.

@@ -85,7 +85,7 @@ std::string FormatVectorPosition(const StakeoutTarget& target, const GeodeticPos
 bool VectorFileWriter::OpenVectorFile() {
   const std::lock_guard lock(mutex_);
   if (file_) return true;
-  const Volume volume = GetStorageVolume();
+  const Volume volume = SettleStorageVolume();
   if (const std::optional<std::string> name = ChooseFileName(volume)) file_ = RecordFile::Create(*name, volume);
   SetUpAntenna();
   return file_.has_value();

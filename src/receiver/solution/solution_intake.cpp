@@ -63,8 +63,8 @@ void SolutionIntake::LogPointIfDue(const SolutionRecord& solution) {
     return;
   }
   bool due = ReadSettings(setting::LogIntervalKind) == LogIntervalKind::Time
-                 ? IsDueByTime(solution)
-                 : IsDueByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
+                 ? TakeByTime(solution)
+                 : TakeByDistance(Distance(solution.position, previousPosition_.value_or(solution.position)));
   {
     const std::lock_guard lock(mutex_);
     // Out of fast mode, a late base station's epochs from before the start come first.
@@ -91,13 +91,13 @@ void SolutionIntake::LeaveMark() {
   if (next) ChangeToFreeSite(*next);
 }
 
-bool SolutionIntake::IsDueByTime(const SolutionRecord& solution) {
+bool SolutionIntake::TakeByTime(const SolutionRecord& solution) {
   const int interval = ReadSettings(setting::LogIntervalTime);
-  return interval >= 1 && pointClock_.IsDue({solution.wn, std::trunc(solution.tow)}, interval);
+  return interval >= 1 && pointClock_.Take({solution.wn, std::trunc(solution.tow)}, interval);
 }
 
 /// Half a step is added, so that the point falls on the solution that is nearest to the interval.
-bool SolutionIntake::IsDueByDistance(double step) {
+bool SolutionIntake::TakeByDistance(double step) {
   pointDistanceAccumulator_ += step;
   {
     const std::lock_guard lock(mutex_);

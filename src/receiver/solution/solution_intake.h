@@ -43,8 +43,8 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   void StoreSolutionAsFix(const engine::SolutionRecord& solution);
   void LogPointIfDue(const engine::SolutionRecord& solution);
   void LeaveMark();
-  bool IsDueByTime(const engine::SolutionRecord& solution);
-  bool IsDueByDistance(double step);
+  bool TakeByTime(const engine::SolutionRecord& solution);
+  bool TakeByDistance(double step);
 
   const std::function<void()> onFix_;
   float course_ = 0;  ///< Radians; of the last motion, which a loss of the position does not end

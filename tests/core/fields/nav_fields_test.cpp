@@ -136,7 +136,6 @@ TEST_F(NavFields, AveragingCountsAcrossTheWeekAndNamesItsCorrections) {
 
   SetStationarySince(100);
   EXPECT_FALSE(FormatAveragingStatus());
-  EXPECT_FALSE(GetStationarySince());
 }
 
 TEST_F(NavFields, ClockShowsLocalTime) {

@@ -58,6 +58,9 @@ TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
   EXPECT_FALSE(screen.Shows("HRMS"));
   SetStationarySince(static_cast<int>(GetGpsTime().seconds) - 600);
   expectStatus({"DGPS Avg", "00:10:0"});
+  SetStationarySince(static_cast<int>(GetGpsTime().seconds) + 60);
+  expectStatus({"DGPS"});
+  EXPECT_FALSE(screen.Shows("DGPS Avg") || GetStationarySince()) << "the receiver's clock was set back";
 
   SetStatus(Status::SurveyModeFlag);
   expectStatus({"Fixed", "HRMS: 0.01m", "VRMS: 0.46m", "SV: 8"});
