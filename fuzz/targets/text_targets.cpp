@@ -65,6 +65,7 @@ bool ReadDeviceConfiguration(ByteSpan input) {
 
   Registry& registry = Registry::Instance();
   for (const ActiveDriver& driver : registry.ActiveDrivers()) registry.PortDevice(driver.name);
+  registry.ReportSlips({});
   const bool written = registry.Load() && registry.Write(kRadioConfigurationKey, "RadioBaud", "4800");
   if (written && ReadRegistryDword(kRadioConfigurationKey, "RadioBaud", 0) != 4800) std::abort();
 

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "app/application.h"
+#include "jobs/files/job_waypoints.h"
 #include "kit/input/keypad.h"
 #include "platform/device.h"
 #include "platform/display/unattended_display.h"
@@ -12,6 +13,7 @@
 #include "platform/process.h"
 #include "platform/termination_signals.h"
 #include "shell/startup/splash_picture.h"
+#include "surveydata/present_site.h"
 
 namespace plotvista {
 namespace {
@@ -46,6 +48,8 @@ Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   // Of a faulty registry the screen tells, and all but the ports goes on. Without a screen there is only them.
   const Result<void> registry = Registry::Instance().Load();
   if (!registry && commandLine.noScreenFlag) return registry.Error();
+  constexpr std::string_view kOwnKeys[] = {kJobWaypointsKey, kSurveySitesKey};
+  Registry::Instance().ReportSlips(kOwnKeys);
   const Result<Descriptor> claim = ClaimFolder(*folder);
   if (!claim) return claim.Error();
   const Result<std::unique_ptr<Display>> display = OpenDisplay(commandLine);

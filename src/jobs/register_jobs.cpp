@@ -2,6 +2,8 @@
 
 #include "core/store/settings.h"
 #include "core/store/storage_volume.h"
+#include "core/store/waypoint_store.h"
+#include "jobs/files/job_waypoints.h"
 #include "jobs/map/job_view.h"
 #include "jobs/screens/about_screen.h"
 #include "jobs/screens/alarms_screen.h"
@@ -69,6 +71,7 @@ void RegisterJobOnMap(MapPlugins& map) {
 }  // namespace
 
 void RegisterJobs(Shell& shell, MapPlugins& map) {
+  WaypointStore::Instance().onAllGone = JobWaypoints::ForgetAllTaken;
   RegisterJobCommands(shell);
   RegisterJobOnMap(map);
   shell.RegisterCommand(CommandId::FileManager, [] { TheDesktop().Add<FileManagerScreen>(SettleStorageVolume()); });

@@ -109,26 +109,16 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
 }
 
 /// Why nothing will ever ask for what the line holds. That is no fault, as other programs may, but most likely a slip.
-std::optional<std::string> SlipIn(const Line& line) {
-  constexpr std::string_view kKeys[] = {
-      kPortsKey, kActiveDriversKey, kDgpsConfigurationKey, kRadioConfigurationKey, kJobWaypointsKey, kSurveySitesKey};
-  if (std::ranges::none_of(kKeys, [&](std::string_view key) { return SameKey(line.key, key); })) {
+std::optional<std::string> SlipIn(const Line& line, std::span<const std::string_view> otherKeys) {
+  constexpr std::string_view kKeys[] = {kPortsKey, kActiveDriversKey, kDgpsConfigurationKey, kRadioConfigurationKey};
+  const auto isOfLine = [&](std::string_view key) { return SameKey(line.key, key); };
+  if (std::ranges::none_of(kKeys, isOfLine) && std::ranges::none_of(otherKeys, isOfLine)) {
     return "there is no section [" + std::string(line.key) + "]";
   }
   const bool namesPort = SameKey(line.key, kPortsKey) || SameKey(line.key, kActiveDriversKey);
   const std::string port = ToUpper(line.name);
   if (!namesPort || port == "GPS2:" || (port.starts_with("COM") && port.size() == 5)) return std::nullopt;
   return std::string(line.name) + " is neither GPS2: nor one of COM1: to COM9:";
-}
-
-void ReportSlips(std::string_view text, const std::filesystem::path& file) {
-  const Result<std::vector<Line>> lines = Parse(text, file);
-  int number = 0;
-  for (const Line& line : *lines) {
-    ++number;
-    const std::optional<std::string> slip = line.name.empty() ? std::nullopt : SlipIn(line);
-    if (slip) ReportFailureOnce({Format("%s:%d: %s", file.c_str(), number, slip->c_str())});
-  }
 }
 
 Result<std::string> ReadChecked(const std::filesystem::path& file) {
@@ -175,8 +165,18 @@ Result<void> Registry::Load() {
   const Result<std::string> text = ReadChecked(file_);
   if (!text) return text.Error();
   lastGoodText_ = *text;
-  ReportSlips(*text, file_);
   return {};
+}
+
+void Registry::ReportSlips(std::span<const std::string_view> otherKeys) const {
+  const std::string text = GoodText();
+  const Result<std::vector<Line>> lines = Parse(text, file_);
+  int number = 0;
+  for (const Line& line : *lines) {
+    ++number;
+    const std::optional<std::string> slip = line.name.empty() ? std::nullopt : SlipIn(line, otherKeys);
+    if (slip) ReportFailureOnce({Format("%s:%d: %s", file_.c_str(), number, slip->c_str())});
+  }
 }
 
 std::string Registry::GoodText() const {

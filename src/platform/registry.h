@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,9 +16,6 @@ namespace plotvista {
 
 inline constexpr std::string_view kDgpsConfigurationKey = R"(\Software\Korvane\DGPSConfiguration)";
 inline constexpr std::string_view kRadioConfigurationKey = R"(\Software\Korvane\RadioConfiguration)";
-// What the program keeps there for itself.
-inline constexpr std::string_view kJobWaypointsKey = R"(\Software\Korvane\JobWaypoints)";
-inline constexpr std::string_view kSurveySitesKey = R"(\Software\Korvane\SurveySites)";
 
 // The kinds of active driver.
 inline constexpr std::string_view kSerialDriver = R"(Drivers\BuiltIn\Serial)";
@@ -39,6 +37,8 @@ class Registry : public Singleton<Registry> {
 
   /// Writes a file with explanations when there is none, and checks the file. A failure names the line.
   Result<void> Load();
+  /// Warns of each line that nothing will ever ask for. `otherKeys` are those that the program keeps for itself.
+  void ReportSlips(std::span<const std::string_view> otherKeys) const;
 
   std::optional<std::string> Read(std::string_view key, std::string_view name) const;
   /// Changes or adds one line, and leaves the rest of the file as it is.

@@ -27,6 +27,7 @@ bool ForgetControlPoint();
 std::string ReturnToSurveySite();
 
 // The registry keeps other sites than the present one over a restart.
+inline constexpr std::string_view kSurveySitesKey = R"(\Software\Korvane\SurveySites)";
 inline constexpr std::string_view kNextSite = "Next";
 inline constexpr std::string_view kSiteAfterControlPoint = "AfterControlPoint";
 inline constexpr std::string_view kUnsavedSite = "Unsaved";  ///< which the memory file lacks

@@ -3,6 +3,7 @@
 #include "app/command_line.h"
 #include "base/sentence.h"
 #include "platform/process.h"
+#include "surveydata/present_site.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/screen/virtual_desktop.h"
 #include "tests/support/shell_command.h"
@@ -11,7 +12,9 @@
 namespace plotvista::test {
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 TEST(CommandLine, IsAPortAndTheNoScreenWord) {
   const std::tuple<std::string_view, std::string_view, bool> cases[] = {
@@ -71,10 +74,13 @@ TEST_F(Program, ExplainsItselfAndItsFailures) {
 }
 
 TEST_F(Program, RunsWithoutAScreenUntilASignalAndThenSaves) {
+  ASSERT_TRUE(Registry::Instance().Write(kSurveySitesKey, "Next", "0001") &&
+              Registry::Instance().Write("Port", "GPS2:", "/dev/ttyS0"));
   for (const std::string signal : {"INT", "TERM", "HUP"}) {
     std::filesystem::remove(PathOf(kMemoryFileName));
     const CommandResult result = RunUntilSignal(R"("$0" "" NOSCREEN)", signal);
     EXPECT_EQ(result.exitCode, 0) << result.errors;
+    EXPECT_THAT(result.errors, AllOf(HasSubstr("no section [Port]"), Not(HasSubstr("SurveySites"))));
     EXPECT_TRUE(std::filesystem::exists(PathOf(kMemoryFileName))) << signal;
   }
 }

@@ -119,6 +119,7 @@ TEST_F(DataPortThreads, EachFailureOfAPortIsToldOnce) {
     test::WriteText(Root() / "registry.ini", "\xEF\xBB\xBF" + registry);
     testing::internal::CaptureStderr();
     EXPECT_TRUE(Registry::Instance().Load());
+    Registry::Instance().ReportSlips({});
     link.Start();
     EXPECT_TRUE(rig.RunFor(5s));
     link.Stop();

@@ -1,14 +1,11 @@
 #include "core/navigate/clear_memory.h"
 
-#include <tuple>
-
 #include "core/navigate/navigation.h"
 #include "core/navigate/track_back.h"
 #include "core/store/map_link.h"
 #include "core/store/memory_file.h"
 #include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
-#include "platform/registry.h"
 #include "platform/threads/locks.h"
 
 namespace plotvista {
@@ -26,10 +23,9 @@ void ClearTrackLogAndRedraw() {
 }
 
 void ClearAllWaypointsAndRoutes() {
-  std::ignore = Registry::Instance().Clear(kJobWaypointsKey);  // What bears a job's names from now on is not the job's.
   const Lock lock = LockGlobalData();
   ClearAllRoutes();
-  for (int slot = 0; slot < kWaypointSlotCount; ++slot) DeleteWaypoint(slot);
+  DeleteAllWaypoints();
 }
 
 void ClearAllRoutes() {

@@ -1,7 +1,5 @@
 #include "core/store/memory_file.h"
 
-#include <tuple>
-
 #include "core/store/fix_store.h"
 #include "core/store/route_store.h"
 #include "core/store/settings.h"
@@ -10,7 +8,6 @@
 #include "core/store/user_geodesy.h"
 #include "core/store/waypoint_store.h"
 #include "platform/files/volumes.h"
-#include "platform/registry.h"
 #include "platform/threads/locks.h"
 #include "texts/texts.h"
 
@@ -21,7 +18,6 @@ MemoryFile& State() { return MemoryFile::Instance(); }
 
 void CheckWaypointAndRouteStore(Regions& regions) {
   const bool waypointsWhole = CheckWaypointTable(regions[Region::Waypoints]);
-  if (!waypointsWhole) std::ignore = Registry::Instance().Clear(kJobWaypointsKey);  // Those of the jobs are gone too.
   CheckRouteTable(waypointsWhole ? ByteSpan(regions[Region::Routes]) : ByteSpan());
   CheckLongNameTable(regions[Region::LongNames]);
 }

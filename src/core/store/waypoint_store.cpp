@@ -66,6 +66,10 @@ std::optional<WaypointRecord> ReadWaypoint(ByteReader& in) {
   return waypoint;
 }
 
+void TellThatAllAreGone() {
+  if (Store().onAllGone) Store().onAllGone();
+}
+
 }  // namespace
 
 std::optional<WaypointRecord> GetWaypoint(int slot) {
@@ -122,6 +126,12 @@ bool DeleteWaypoint(int slot) {
   std::erase(Store().sortedWaypointList, slot);
   if (const auto old = std::exchange(Store().slots[slot], std::nullopt)) UpdateWaypointIcon(slot, *old, false);
   return true;
+}
+
+void DeleteAllWaypoints() {
+  const Lock lock = LockGlobalData();
+  TellThatAllAreGone();
+  for (int slot = 0; slot < kWaypointSlotCount; ++slot) DeleteWaypoint(slot);
 }
 
 WaypointName TrimWaypointName(std::string_view name) {
@@ -200,6 +210,7 @@ bool CheckWaypointTable(ByteSpan stored) {
     Store().slots[slot] = ReadWaypoint(in);
     if (HoldsWaypoint(slot)) InsertIntoSortedList(slot);
   }
+  if (!whole) TellThatAllAreGone();
   return whole;
 }
 

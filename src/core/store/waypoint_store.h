@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -26,6 +27,8 @@ bool InsertWaypointAt(WaypointRecord waypoint, int slot);
 std::optional<int> AddWaypoint(const WaypointRecord& waypoint);
 /// Frees the slot and its long name, unless the waypoint is in use.
 bool DeleteWaypoint(int slot);
+/// But for those in use.
+void DeleteAllWaypoints();
 
 /// Drops trailing blanks, but never the first character.
 WaypointName TrimWaypointName(std::string_view name);
@@ -77,6 +80,8 @@ struct WaypointStore : Singleton<WaypointStore> {
   std::vector<int> sortedWaypointList;
   /// The file has room for one more than is ever filled.
   std::array<LongName, kLongNameCount + 1> longNameTable;
+  /// Called when all waypoints go at once: deleted by the user or a host, or missing at the start.
+  std::function<void()> onAllGone;
 };
 
 }  // namespace plotvista

@@ -45,7 +45,6 @@ std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume 
 JobWaypoints::JobWaypoints(std::string fileName, std::string text)
     : fileName_(std::move(fileName)), text_(std::move(text)), fingerprint_(Format("%06X", Crc24q(AsBytes(text_)))) {}
 
-/// The registry has the fingerprint of each file that was taken.
 bool JobWaypoints::WereTaken() const { return ReadRegistryString(kJobWaypointsKey, fileName_, "") == fingerprint_; }
 
 std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
@@ -63,7 +62,7 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
   // A route that has been changed since it was taken is the user's.
   const bool wereTaken = WereTaken();
   // Those that are replaced may be another job's, which then has to ask for them again.
-  if (replaceWaypoints) std::ignore = Registry::Instance().Clear(kJobWaypointsKey);
+  if (replaceWaypoints) ForgetAllTaken();
   RouteUpload routes(wereTaken ? RouteUpload::Taken::Skip : RouteUpload::Taken::Move);
   std::vector<WaypointName> names;
   Outcome outcome = Outcome::Complete;
@@ -99,5 +98,7 @@ void JobWaypoints::MarkAsTaken() const {
   // Otherwise the user is only asked again.
   std::ignore = Registry::Instance().Write(kJobWaypointsKey, fileName_, fingerprint_);
 }
+
+void JobWaypoints::ForgetAllTaken() { std::ignore = Registry::Instance().Clear(kJobWaypointsKey); }
 
 }  // namespace plotvista

@@ -10,6 +10,9 @@
 
 namespace plotvista {
 
+/// In the registry: the fingerprint of each file that was taken.
+inline constexpr std::string_view kJobWaypointsKey = R"(\Software\Korvane\JobWaypoints)";
+
 /// The waypoints and routes that the office sends along with a job, in a file beside it. They are added to the unit's
 /// own each time the job is opened, and replace none of them without being told to.
 class JobWaypoints {
@@ -30,6 +33,8 @@ class JobWaypoints {
 
   /// Once what was taken is saved.
   void MarkAsTaken() const;
+  /// Once the unit's waypoints may be others: each job asks for its own again.
+  static void ForgetAllTaken();
 
  private:
   JobWaypoints(std::string fileName, std::string text);

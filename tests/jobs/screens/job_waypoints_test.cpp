@@ -130,6 +130,7 @@ TEST_F(JobWaypointsTest, AreOfferedAgainOnceTheMemoryHasBeenCleared) {
   Screen().Choose("Clear Memory");
   Screen().Choose("All");
   Button("Yes");
+  Start();  // As the program does now by itself.
   StartAtPage(PageId::Map);
   AddTestWaypoint("GATE", At(5000, 0));
   OpenJob();
