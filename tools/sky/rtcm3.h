@@ -26,9 +26,6 @@ class BaseStationEncoder {
   /// epoch with none gives no bytes.
   Bytes Encode(const Epoch& epoch, const Navigation& navigation);
 
-  /// From now on it takes itself to be there.
-  void ClaimPosition(Ecef antenna) { antenna_ = antenna; }
-
  private:
   /// Whole cycles taken off a satellite's phase to keep it near the code, and since when they hold.
   struct Arc {

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "mapview/art/map_art.h"
 #include "mapview/geometry/grid_projection.h"
 #include "mapview/overlays/overlay_geometry.h"
 #include "platform/threads/locks.h"
@@ -19,7 +20,6 @@ namespace {
 constexpr UnitFrame kVertexFrame{.scale = {kDegreesPerVertexUnit, kDegreesPerVertexUnit}};
 constexpr double kTurn = 36e6;  ///< Once round the earth, in vertex units.
 
-constexpr int kFirstPointIcon = 87;
 constexpr int kGridSymbol = 22;  ///< The last of the symbols.
 constexpr int kWidestLine = 16;
 
@@ -168,7 +168,7 @@ bool HitTestFeature(const FeatureGeometry& geometry, JobVertex at, double tolera
 
 int FeatureIcon(const FeatureType& type, bool updated) {
   const int symbol = type.shape == FeatureShape::Grid ? kGridSymbol : type.symbol;
-  return kFirstPointIcon + (symbol >= 0 && symbol <= kGridSymbol ? 2 * symbol : 0) + (updated ? 1 : 0);
+  return kFirstJobSymbol + (symbol >= 0 && symbol <= kGridSymbol ? 2 * symbol : 0) + (updated ? 1 : 0);
 }
 
 void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, const ActiveJob& job) {

@@ -14,7 +14,6 @@ namespace plotvista {
 /// each followed by its form for an updated feature, and the same pair for grid points.
 inline constexpr int kPlainSymbol = 0;
 inline constexpr int kFirstJobSymbol = 87;
-inline constexpr int kGridPointSymbol = 131;
 inline constexpr int kBuiltInSymbolCount = 133;
 
 /// 13 by 13 pixels, cities less. Null for a number without a symbol.

@@ -22,7 +22,7 @@ class ElevationProfile {
   /// No height had to be guessed.
   bool IsComplete() const { return complete_; }
 
-  /// Heights below sea level do not count.
+  /// Over the whole line.
   float Minimum() const { return minimum_; }
   float Maximum() const { return maximum_; }
   /// Round figures in the altitude unit, around those two.

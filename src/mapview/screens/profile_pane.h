@@ -18,7 +18,7 @@ class ProfilePane : public KitWidget {
 
   /// Reads one elevation for each column from the map as it is now.
   void SampleProfile(MapPaneMode kind);
-  /// Of the samples, in metres; never below sea level.
+  /// Of the samples, in metres.
   int Highest() const { return highest_; }
 
   void Draw(Painter& painter) override;

@@ -37,12 +37,6 @@ double MeridianArcRate(double latitude, const Ellipsoid& ellipsoid) {
   return ellipsoid.semiMajorAxis * rate;
 }
 
-double FootpointLatitude(double arc, const Ellipsoid& ellipsoid) {
-  const double mu = arc / (ellipsoid.semiMajorAxis * MeridianSeries(ellipsoid)[0]);
-  const double n = ellipsoid.flattening / (2 - ellipsoid.flattening), n2 = n * n, n3 = n2 * n, n4 = n3 * n;
-  return Evaluate({1, 3 * n / 2 - 27 * n3 / 32, 21 * n2 / 16 - 55 * n4 / 32, 151 * n3 / 96, 1097 * n4 / 512}, mu);
-}
-
 double ComputeConformalT(double latitude, const Ellipsoid& ellipsoid) {
   const double e = std::sqrt(ellipsoid.EccentricitySquared());
   const double eSine = e * std::sin(latitude);

@@ -10,9 +10,6 @@ namespace plotvista {
 double MeridianArc(double latitude, const Ellipsoid& ellipsoid);
 double MeridianArcRate(double latitude, const Ellipsoid& ellipsoid);
 
-/// The latitude whose `MeridianArc` is `arc` (3-26).
-double FootpointLatitude(double arc, const Ellipsoid& ellipsoid);
-
 /// Snyder's t (15-9): 0 at the north pole, 1 on the equator.
 double ComputeConformalT(double latitude, const Ellipsoid& ellipsoid);
 double LatitudeFromConformalT(double t, const Ellipsoid& ellipsoid);

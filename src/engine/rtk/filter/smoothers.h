@@ -24,7 +24,6 @@ class ExpSmoother {
   double smoothValue(double sample) { return value_ += (sample - value_) * gain_; }
 
   double Value() const { return value_; }
-  double Gain() const { return gain_; }
 
  private:
   EngineLog log_;
