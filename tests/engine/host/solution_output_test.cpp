@@ -58,8 +58,10 @@ TEST(RtkRecord, CountsEchoesOfTheCodesUntilTheyAverageOut) {
   result.dop.local = Matrix3::FromDiagonal({1, 1, 4});
   EXPECT_EQ(AssembleRtkRecord(result, kBase, kAxes).posRmsV, 0) << "a fix does not rest on codes";
   result.status = RtkStatus::Float;
-  for (const auto& [seconds, sigma] : {std::pair(1, 0.8), {60, 0.8}, {12000, 0.08}}) {
+  const std::tuple<double, double, double> cases[] = {{1, 0.1, 0.8}, {60, 0.1, 0.8}, {12000, 0.1, 0.08}, {1, 2, 2}};
+  for (const auto& [seconds, residualRms, sigma] : cases) {
     result.codeSeconds = seconds;
+    result.code.l1.rms = residualRms;
     EXPECT_NEAR(AssembleRtkRecord(result, kBase, kAxes).posRmsV, sigma, 1e-9) << seconds;
   }
 }

@@ -19,6 +19,8 @@ constexpr double kSmallestResidual = 0.001;
 // multipath. Both filters average them as if they were noise. Metres.
 constexpr double kLastingError = 1.6;
 constexpr double kLastingErrorWhenCorrected = 0.4;
+/// How much of a code's residual is such an error; the rest is noise.
+constexpr double kLastingShare = 0.5;
 /// How long an echo lasts. Whoever averages for longer has seen several.
 constexpr double kMultipathSeconds = 120;
 
@@ -90,26 +92,39 @@ void AddRtkSatellites(SolutionRecord& record, const RtkEpochResult& result, Engi
   record.resid[SolutionRecord::kCodeRmsEntry] = result.code.l1.rms;
 }
 
-// What the lasting errors add to a filter's own figures.
+/// Where echoes are stronger than usual, the codes do not agree.
+double LastingError(double usual, double residualRms) { return std::max(usual, kLastingShare * residualRms); }
 
-/// Too few satellites leave the position filter at its last position.
-Matrix3 LastingCovariance(const KfpSolution& solution, const Matrix3& localAxes) {
-  const double error = solution.correctionType == CorrectionType::None ? kLastingError : kLastingErrorWhenCorrected;
-  const Matrix3 dilution = solution.dop.position < Dop::kUnusable ? solution.dop.local : Matrix3::Identity();
-  return TransformCovariance(localAxes, dilution) * (error * error);
+double ResidualRms(const KfpSolution& solution) {
+  constexpr int kUnknowns = 4;
+  double squares = 0;
+  for (const KfpSatellite& satellite : solution.satellites) squares += Square(satellite.residual);
+  const auto spare = std::ssize(solution.satellites) - kUnknowns;
+  return spare > 0 ? std::sqrt(squares / static_cast<double>(spare)) : 0;
 }
 
-/// The errors of codes hardly change within a second, so further epochs in it tell nothing new.
-double EpochsThatCountAsOne(const KfpSolution& solution) {
+void SetFilterAccuracy(SolutionRecord& record, const KfpSolution& solution, const Matrix3& localAxes) {
+  // Too few satellites leave the filter at its last position.
   const bool measured = solution.dop.position < Dop::kUnusable;
-  return measured && solution.interval > 0 ? std::max(1.0, 1 / solution.interval) : 1;
+  const Matrix3 dilution = TransformCovariance(localAxes, measured ? solution.dop.local : Matrix3::Identity());
+  const double usual = solution.correctionType == CorrectionType::None ? kLastingError : kLastingErrorWhenCorrected;
+  record.posRms = Sigma((solution.covariance + dilution * Square(usual)).Trace());
+
+  // The errors of codes hardly change within a second, so further epochs in it tell nothing new.
+  const double alike = measured && solution.interval > 0 ? std::max(1.0, 1 / solution.interval) : 1;
+  const double lasting = LastingError(usual, ResidualRms(solution));
+  SetRecordAccuracy(record, solution.covariance * alike + dilution * Square(lasting), localAxes);
 }
 
-/// A fixed solution does not rest on codes.
-Matrix3 LastingCovariance(const RtkEpochResult& result, const Matrix3& localAxes) {
-  if (result.status == RtkStatus::Fixed) return {};
-  const double echoes = std::max(1.0, result.codeSeconds / kMultipathSeconds);
-  return TransformCovariance(localAxes, result.dop.local) * (Square(kLastingErrorWhenCorrected) / echoes);
+void SetRtkAccuracy(SolutionRecord& record, const RtkEpochResult& result, const Matrix3& localAxes) {
+  record.posRms = Sigma(result.positionCovariance.Trace());
+  Matrix3 stated = result.positionCovariance;
+  if (result.status != RtkStatus::Fixed) {  // A fix does not rest on codes.
+    const double echoes = std::max(1.0, result.codeSeconds / kMultipathSeconds);
+    const double lasting = LastingError(kLastingErrorWhenCorrected, result.code.l1.rms);
+    stated += TransformCovariance(localAxes, result.dop.local) * (Square(lasting) / echoes);
+  }
+  SetRecordAccuracy(record, stated, localAxes);
 }
 
 SolutionIndicator IndicatorOf(CorrectionType type) {
@@ -136,8 +151,7 @@ SolutionRecord AssembleRtkRecord(const RtkEpochResult& result, const BaseStation
   const Vector3 baseline = result.baseline + result.contrastVector;
   SetRecordPosition(record, base.position + baseline, result.dop);
   SetRecordVelocity(record, result.velocity, localAxes);
-  SetRecordAccuracy(record, result.positionCovariance + LastingCovariance(result, localAxes), localAxes);
-  record.posRms = Sigma(result.positionCovariance.Trace());
+  SetRtkAccuracy(record, result, localAxes);
   RotateToLocal(record, baseline, localAxes);
   SetBaseId(record, base.id);
   AddRtkSatellites(record, result, log);
@@ -154,9 +168,7 @@ SolutionRecord AssembleKfpRecord(const KfpSolution& solution, const Matrix3& loc
 
   SetRecordPosition(record, solution.position, solution.dop);
   if (solution.velocity) SetRecordVelocity(record, *solution.velocity, localAxes);
-  const Matrix3 lasting = LastingCovariance(solution, localAxes);
-  SetRecordAccuracy(record, solution.covariance * EpochsThatCountAsOne(solution) + lasting, localAxes);
-  record.posRms = Sigma((solution.covariance + lasting).Trace());
+  SetFilterAccuracy(record, solution, localAxes);
   for (const KfpSatellite& satellite : solution.satellites) {
     AddSatellite(record, ToSvIndex(satellite.number), satellite.residual);
   }
