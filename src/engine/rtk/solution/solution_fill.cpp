@@ -1,6 +1,7 @@
 #include "engine/rtk/solution/solution_fill.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace plotvista::engine {
 namespace {
@@ -27,9 +28,10 @@ void EpochInterval::updateEpochInterval(WeekMs time) {
   last_ = now;
   if (interval > kLongestIntervalMs) return;
 
+  const std::uint32_t regular = std::min(interval, std::exchange(previousInterval_, interval));
   count_ = std::min(count_ + 1, kIntervalsAveraged);
   const double weight = 1.0 / count_;
-  meanMs_ = static_cast<std::uint32_t>((1 - weight) * meanMs_ + weight * interval + 0.5);
+  meanMs_ = static_cast<std::uint32_t>((1 - weight) * meanMs_ + weight * regular + 0.5);
 }
 
 void fillSolution(const RtkFilter& filter, const UpdateStatistics& statistics, RtkEpochResult& result) {

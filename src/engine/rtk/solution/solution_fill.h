@@ -1,13 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 
 #include "engine/common/records/results.h"
 #include "engine/rtk/update/update_statistics.h"
 
 namespace plotvista::engine {
 
-/// The running mean of the time between epochs. Gaps above 100 s and the end of the week are passed over.
+/// The running mean of the time between epochs. Gaps and the end of the week are passed over: an interval counts no
+/// longer than the one before it.
 class EpochInterval {
  public:
   void updateEpochInterval(WeekMs time);
@@ -15,6 +17,7 @@ class EpochInterval {
 
  private:
   std::uint32_t last_ = 2 * std::uint32_t{kMillisecondsPerWeek};  ///< Too far from any first epoch to count.
+  std::uint32_t previousInterval_ = std::numeric_limits<std::uint32_t>::max();
   std::uint32_t meanMs_ = 1000;
   std::uint32_t count_ = 0;
 };

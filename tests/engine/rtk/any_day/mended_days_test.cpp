@@ -43,6 +43,8 @@ constexpr MendedDay kMendedDays[] = {
      "base-restart 0 96"},
     {"a slip that had been found came back when few satellites were left",
      "seed=986 hour=21 | 120 slip 2 0 | 121 base-shade 3 10"},
+    {"a silence of the base counted as the time between its epochs, and fewer searches had to agree",
+     "seed=3001325 hour=5.4 rise=-74 code=0.6 phase=0.001 pace=6.8 | 60 unhealthy 1 0 | 555 base-restart 0 76"},
 };
 
 TEST(MendedDays, StayMended) {

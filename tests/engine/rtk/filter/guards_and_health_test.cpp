@@ -110,6 +110,10 @@ TEST(EpochInterval, PassesOverTheFirstEpochGapsAndTheEndOfTheWeek) {
   EXPECT_EQ(interval.meanEpochInterval(), 1);
   for (const WeekMs time : {604530000, 604770000, 0, 10000}) interval.updateEpochInterval(time);
   EXPECT_EQ(interval.meanEpochInterval(), 20);
+
+  EpochInterval everySecond;
+  for (const WeekMs time : {1000, 2000, 3000, 93000, 94000}) everySecond.updateEpochInterval(time);
+  EXPECT_EQ(everySecond.meanEpochInterval(), 1);
 }
 
 }  // namespace
