@@ -107,7 +107,8 @@ struct SuppSettings {
   double troposphereHeightPpm = 40.0;
   int troposphereCorrelationTime = 10;
   int troposphereOffBelowKm = 15;
-  int troposphereOffBelowHeight = 100;
+  /// Metres. With more between base and rover, a low satellite's carrier is off by a centimetre.
+  int troposphereOffBelowHeight = 50;
   bool troposphereForCode = true;
 
   // Bias states; drifts are per second, those of ambiguities in cycles.
