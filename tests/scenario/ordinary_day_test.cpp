@@ -117,13 +117,14 @@ class OrdinaryDay : public testing::TestWithParam<ReceiverMode>, protected Unit 
 
   void DriveToTheInnAndHaveLunch() {
     GoOnTo(kInn);
-    RunFor(5s);
+    RunFor(15s);
     EXPECT_NEAR(Number("Trip Odometer"), kWayToTheInn / 1000, 0.02);
     EXPECT_NEAR(Number("Max Speed"), 3.6 * kDriving, 1);
     Screen().Press(Key::NextPage, 2);
     ExpectSteady(300s, [] {
       const PositionView& unit = TheMapView().Unit();
-      return std::tuple(unit.Rotation(), unit.MarkerSymbol(), unit.PointOfAttention() == unit.Position().latLon);
+      return std::tuple(unit.Rotation(), unit.MarkerSymbol(), unit.PointOfAttention() == unit.Position().latLon,
+                        GetTripStatistics().odometer);
     });
     Screen().Press(Key::Escape, 2);
     EXPECT_NEAR(Number("Trip Odometer"), kWayToTheInn / 1000, 0.02);

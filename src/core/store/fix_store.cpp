@@ -51,7 +51,7 @@ void AddToTrip(const FixRecord& fix, const VelocityRecord& velocity, double dura
     if (duration <= 0) smoother.Restart();
     const float speed = smoother.Add(velocity);
     trip.maxSpeed = std::max(trip.maxSpeed, speed);
-    distance = speed * duration;
+    distance = speed < kSlowestMotion ? 0 : speed * duration;
   }
   if (!(distance <= kLongestStep)) {
     smoother.Restart();
