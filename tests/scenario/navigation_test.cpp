@@ -3,6 +3,7 @@
 #include "core/navigate/navigation.h"
 
 #include "core/store/settings.h"
+#include "mapview/screens/elevation_profile_screen.h"
 #include "mapview/view/map_view.h"
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/core/test_core.h"
@@ -98,6 +99,8 @@ class OnTheWay : public testing::Test, protected FedUnit {
     AddTestRoute(0, {AddTestWaypoint("HOME", At(0, 0)), AddTestWaypoint("GATE", At(0, 500)),
                      AddTestWaypoint("PEAK", At(500, 500))});
   }
+
+  float height_ = 100;
 };
 
 TEST_F(OnTheWay, TheWayBackAlongARouteSoundsItsArrivalsAgain) {
@@ -232,6 +235,41 @@ TEST_F(OnTheWay, TheTrackOutlivesTheRouteThatWasFollowed) {
   ASSERT_GT(count, 0);
   StartAtPage();
   EXPECT_GE(GetTrackExtent().count, count);
+}
+
+TEST_F(OnTheWay, AStraightWayHasItsProfileInEachTrackMode) {
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::AutoFine, TrackMode::EveryTwentieth}) {
+    SCOPED_TRACE(static_cast<int>(mode));
+    Exit();
+    WithStoredData([mode] {
+      StoreMetricUnits();
+      WriteSettings(setting::TrackMode, mode);
+      ClearTrackLog();
+    });
+    StartAtPage(PageId::Speed);
+    double east = 0;
+    const auto walkTo = [&](double end, double slope) {
+      for (; east < end; east += 5) StandAt({At(0, east), height_ += static_cast<float>(5 * slope)});
+    };
+    const auto expectProfile = [&](double length, double highest) {
+      OpenFromMenu("Vert. Profile");
+      Choose({"Track History"});
+      Screen().ExpectTidy("profile-of-straight-way");
+      const auto* screen = Screen().Front<ElevationProfileScreen>();
+      ASSERT_TRUE(screen) << testing::PrintToString(Screen().Texts());
+      EXPECT_NEAR(screen->Profile().Length(), length, 15);
+      EXPECT_NEAR(screen->Profile().Minimum(), 100, 5);
+      EXPECT_NEAR(screen->Profile().Maximum(), highest, 5);
+      EXPECT_NEAR(screen->Profile().ElevationAt(length / 2), highest, 10);
+      Screen().Press(Key::Escape);
+    };
+    walkTo(200, 0);
+    expectProfile(200, 100);
+    walkTo(600, 0.15);
+    walkTo(1000, -0.15);
+    walkTo(1200, 0);
+    expectProfile(1200, 160);
+  }
 }
 
 }  // namespace

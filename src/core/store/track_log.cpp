@@ -26,6 +26,7 @@ struct AutomaticMode {
 constexpr AutomaticMode kCoarse{.shortestStep = 10, .reach = 30, .reachTime = 10};
 constexpr AutomaticMode kFine{.shortestStep = 4, .reach = 10, .reachTime = 2};
 constexpr double kLeastTurnSineSquared = 0.04;  // 11.5 degrees
+constexpr float kLeastClimb = 5;                // Metres; the height of a single receiver wanders by as much
 constexpr double kLongestGap = 15;              // Seconds; with RTK alone a fix may take 10
 
 TrackLog& Log() { return TrackLog::Instance(); }
@@ -48,6 +49,7 @@ const TrackPoint& PointAtAge(int age) {
 void RecordAfterInterval(const FixRecord& fix) {
   Log().bends = {};
   Log().lastSeen = fix;
+  Log().lastBend = PositionToMercator(fix.position);
   if (Log().extent.count == 0 ||
       ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= GetTrackRecordingInterval()) {
     AppendTrackPoint(fix);
@@ -55,7 +57,8 @@ void RecordAfterInterval(const FixRecord& fix) {
   }
 }
 
-/// A bend shows only once the path has left it, so it is the fix seen before this one that is recorded.
+/// A bend shows only once the path has left it, so it is the fix seen before this one that is recorded. Climbs are
+/// recorded, too, or a straight way over a hill would have a level profile.
 void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const MercatorPoint here = PositionToMercator(fix.position);
   const MercatorPoint before = PositionToMercator(Log().lastSeen.position);
@@ -66,9 +69,9 @@ void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const double reach = mode.reach + mode.reachTime * GetVelocityRecord().value_or(VelocityRecord{}).speed;
   const double reachSquared = Square(reach * kMercatorUnitsPerMetre / std::cos(fix.position.latitude));
   const BendLimits limits{.reach = reachSquared, .lateral = reachSquared / 4, .turn = kLeastTurnSineSquared};
-  if (Log().bends.Detect(step, MercatorStep::Between(PointAtAge(0).mercator, before).LengthSquared(), limits)) {
-    AppendTrackPoint(bend);
-  }
+  const bool turns = Log().bends.Detect(step, MercatorStep::Between(Log().lastBend, before).LengthSquared(), limits);
+  if (turns) Log().lastBend = before;
+  if (turns || std::abs(bend.height - PointAtAge(0).height) >= kLeastClimb) AppendTrackPoint(bend);
 }
 
 void WritePoint(ByteWriter& out, const TrackPoint& point) {

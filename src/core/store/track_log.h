@@ -45,8 +45,8 @@ std::vector<TrackPoint> GetTrackPoints();
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
-/// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
-/// the last one is recorded now.
+/// Whenever recording ends, and before the track is followed or its profile shown: the automatic modes wait for a bend,
+/// so the straight stretch since the last one is recorded now.
 void FinishTrackRecording();
 /// The user's choice.
 void ChooseTrackMode(TrackMode mode);
@@ -80,6 +80,7 @@ struct TrackLog : Singleton<TrackLog> {
   bool recordedInThisRun = false;
   WeekTime lastTime;
   FixRecord lastSeen;
+  MercatorPoint lastBend;  ///< Or where the recording began. Only climbs were recorded since.
   BendDetector bends;
 };
 

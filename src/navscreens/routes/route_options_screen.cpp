@@ -13,8 +13,9 @@ namespace plotvista {
 namespace {
 
 void ChooseTrack() {
-  const bool available = GetTrackExtent().count > 1 && !HasStatus(Status::SimulatorRunning);
-  available ? ShowTrackProfile() : ShowBriefInfo(TextId::TrackIsNotAvailable);
+  if (HasStatus(Status::SimulatorRunning)) return ShowBriefInfo(TextId::TrackIsNotAvailable);
+  FinishTrackRecording();
+  GetTrackExtent().count > 1 ? ShowTrackProfile() : ShowBriefInfo(TextId::TrackIsNotAvailable);
 }
 
 void ChooseRoute() {

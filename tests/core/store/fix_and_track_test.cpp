@@ -110,6 +110,18 @@ TEST_F(TrackLogTest, AnAutomaticModeRecordsOnlyBendsAndTheEnd) {
   EXPECT_NEAR(GetTrackExtent().length, 900, 3);
 }
 
+TEST_F(TrackLogTest, AnAutomaticModeKeepsACornerOnASlope) {
+  const LatLon corner = Offset(kStart, 624, 0);
+  for (int way = -12; way <= 900; way += 12) {
+    const bool turned = way > 624;
+    const LatLon place = turned ? Offset(corner, 0, way - 624) : Offset(kStart, way, 0);
+    DeliverFix(MakeFix(place, static_cast<float>(0.1 * way)), MakeVelocity(1, turned ? kHalfPi : 0));
+  }
+  EXPECT_TRUE(std::ranges::any_of(GetTrackPoints(), [corner](const TrackPoint& point) {
+    return ComputeDistanceBearing(point.Position(), corner).length < 1;
+  }));
+}
+
 TEST_F(TrackLogTest, AFullLogKeepsItsLengthFarFromTheEquator) {
   for (int i = 0; i < 2 * kTrackCapacity + 7; ++i) AppendTrackPoint(MakeFix(Offset(kStart, 0, 100.0 * i)));
   EXPECT_EQ(GetTrackExtent().head, 6);
