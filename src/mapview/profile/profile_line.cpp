@@ -1,5 +1,7 @@
 #include "mapview/profile/profile_line.h"
 
+#include <algorithm>
+
 #include "core/coords/coordinate_system.h"
 #include "core/store/fix_store.h"
 #include "core/store/route_store.h"
@@ -16,16 +18,18 @@ namespace {
 constexpr std::size_t kMostSteps = 80;
 constexpr std::size_t kLongestRoadTitle = 15;
 
-/// Measures the line along all of its points, then thins it.
+/// Measures the line along all of its points, then thins it. The lowest and the highest stay.
 ProfileLine MakeLine(ProfileLine::Kind kind, std::string_view title, std::vector<ProfilePoint> points) {
   ProfileLine line{kind, std::string(title)};
   const std::size_t step = ChooseSampleStep(points.size());
+  const auto [lowest, highest] = std::ranges::minmax_element(points, {}, &ProfilePoint::elevation);
   for (std::size_t i = 0; i < points.size(); ++i) {
     if (i > 0) {
       points[i].distance =
           points[i - 1].distance + ComputeDistanceBearing(points[i - 1].position, points[i].position).length;
     }
-    if (i % step == 0 || i + 1 == points.size()) line.points.push_back(points[i]);
+    const bool isExtreme = &points[i] == &*lowest || &points[i] == &*highest;
+    if (i % step == 0 || isExtreme || i + 1 == points.size()) line.points.push_back(points[i]);
   }
   return line;
 }

@@ -24,7 +24,7 @@ struct ProfileLine {
 
   Kind kind{};
   std::string title;
-  std::vector<ProfilePoint> points;  ///< At most 82.
+  std::vector<ProfilePoint> points;  ///< At most 84.
 };
 
 /// Of a line of so many points, every how many-th is kept.

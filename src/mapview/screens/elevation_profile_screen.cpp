@@ -68,8 +68,7 @@ ElevationProfileScreen::ElevationProfileScreen(ProfileLine line)
 
 std::optional<ElevationProfileScreen::Marker> ElevationProfileScreen::PlaceMarker() const {
   const std::optional<FixRecord> fix = GetCurrentFix();
-  const bool moving = MapView::Exists() && TheMapView().Unit().MarkerSymbol() != kNoDirectionMarker;
-  const Surface* const unit = &PositionMarker(moving ? 0 : kNoDirectionMarker);
+  const Surface* const unit = &PositionMarker(GetVelocityRecord() ? 0 : kNoDirectionMarker);
   if (profile_.Line().kind == ProfileLine::Kind::Track) {
     if (!fix || ReadSettings(setting::TrackMode) == TrackMode::Off) return std::nullopt;
     return Marker{{profile_.Length(), UnitElevation()}, unit};

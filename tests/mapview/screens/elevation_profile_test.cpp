@@ -110,21 +110,25 @@ TEST_F(ElevationProfileTest, TheTrackShowsItsRecordedHeightsAndTimes) {
   EXPECT_NEAR(DrawnHeight(6), -31, 1);
 
   ClearTrackLog();
-  FixRecord fix, middle;
+  FixRecord fix, middle, lowest;
   for (int i = 0; i <= 160; ++i) {
     fix = MakeFix(Offset(kCrossroads, 20 * i, 0), static_cast<float>(200 + 50 * std::sin(i / 15.0)));
     fix.time.seconds += 10 * (i - 160);
     AppendTrackPoint(fix);
     if (i == 81) middle = fix;
+    if (i == 71) lowest = fix;
   }
   screen.Do([&] {
     DeliverFix(fix);
     WriteSettings(setting::TrackMode, TrackMode::AutoFine);
     ShowTrackProfile();
   });
-  EXPECT_EQ(Profile().Line().points.size(), 55);  // Every third, and the fix.
+  EXPECT_EQ(Profile().Line().points.size(), 57);  // Every third, the lowest, the highest, and the fix.
+  EXPECT_EQ(Profile().Minimum(), ToDisplayDatum({lowest.position, lowest.height}).height);
   EXPECT_NEAR(Profile().Length(), 3200, 2);
   EXPECT_NEAR(Profile().CentreElevation(), middle.height, 0.01);
+  const double heightOfUnit = (fix.height - Profile().GridBottom()) / (Profile().GridTop() - Profile().GridBottom());
+  EXPECT_TRUE(ShowsSymbol(PositionMarker(0), {227, 188 - static_cast<int>(std::lround(181 * heightOfUnit))}));
   screen.ExpectTexts({FormatProfileDateTime(middle.time)});
   screen.ExpectTidy("profile-track");
 }
