@@ -121,7 +121,7 @@ Do not Model ionosphere for baselines longer, km : 200.0
 Model ionosphere for code measurements : Y
 Troposphere baseline length ppm factor : 0.05
 Troposphere altitude ppm factor : 40.0
-Troposphere correlation interval, seconds : 10
+Troposphere correlation interval, seconds : 3600
 Do not model troposphere for baselines shorter : 15
 Do not model troposphere for delta altitude less : 50
 Model troposphere for code measurements : Y
