@@ -4,6 +4,14 @@
 #include "core/store/settings.h"
 
 namespace plotvista {
+namespace {
+
+void LeaveCard() {
+  WriteSettings(setting::DataVolume, DataVolume::Internal);
+  RaiseNoSdCardAlarm();
+}
+
+}  // namespace
 
 Volume GetChosenVolume() {
   return ReadSettings(setting::DataVolume) == DataVolume::Card ? Volume::Card : Volume::Internal;
@@ -15,11 +23,16 @@ Volume GetStorageVolume() {
 }
 
 Volume SettleStorageVolume() {
-  if (GetChosenVolume() == Volume::Card && !IsVolumePresent(Volume::Card)) {
-    WriteSettings(setting::DataVolume, DataVolume::Internal);
-    RaiseNoSdCardAlarm();
-  }
+  if (GetChosenVolume() == Volume::Card && !IsVolumePresent(Volume::Card)) LeaveCard();
   return GetStorageVolume();
+}
+
+std::optional<Volume> FindVolumeToGoOn(const File& file, Volume volume) {
+  if (file.RanOutOfSpace()) return std::nullopt;
+  if (!file.IsInPlace()) return SettleStorageVolume();
+  if (volume == Volume::Internal) return std::nullopt;
+  LeaveCard();  // It is broken, or has been locked.
+  return Volume::Internal;
 }
 
 }  // namespace plotvista

@@ -2,6 +2,12 @@
 
 #include "platform/files/volumes.h"
 
+// Where data are recorded. One rule holds for raw data, survey points and the features of jobs:
+//
+// - What has been shown as stored is on the medium.
+// - A recording whose file is gone, mostly with its card, goes on at once in a file of its own.
+// - A full medium ends the recording, and an alarm says so. Nothing counts on after that, and one key begins again.
+
 namespace plotvista {
 
 /// What the settings choose, whether or not it is present.
@@ -13,5 +19,9 @@ Volume GetStorageVolume();
 /// The same, for whoever is about to use it: when the card is chosen but absent, the setting falls back to the internal
 /// memory, and an alarm says so.
 Volume SettleStorageVolume();
+
+/// After `file`, on `volume`, has refused a write: where the recording goes on in another file, of which an alarm tells
+/// when that is no longer the card. Nothing when the recording ends.
+std::optional<Volume> FindVolumeToGoOn(const File& file, Volume volume);
 
 }  // namespace plotvista
