@@ -74,7 +74,7 @@ void RegisterJobs(Shell& shell, MapPlugins& map) {
   WaypointStore::Instance().onAllGone = JobWaypoints::ForgetAllTaken;
   RegisterJobCommands(shell);
   RegisterJobOnMap(map);
-  shell.RegisterCommand(CommandId::FileManager, [] { TheDesktop().Add<FileManagerScreen>(SettleStorageVolume()); });
+  shell.RegisterCommand(CommandId::FileManager, [] { TheDesktop().Add<FileManagerScreen>(SettleVolumeToRead()); });
   shell.RegisterScreen<AlarmsScreen>(CommandId::Alarms);
   shell.RegisterScreen<TipsMenuScreen>(CommandId::Tips);
   shell.RegisterScreen<AboutScreen>(CommandId::About);

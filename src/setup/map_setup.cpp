@@ -114,7 +114,7 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   StoreChoice(slot, file);
   // The storage may have been changed since it was opened, and have another job of that name.
   const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
-  if (job && job->file.volume == SettleStorageVolume()) {
+  if (job && job->file.volume == SettleVolumeToRead()) {
     WriteSettings(setting::JobToReopen, job->file.name);
   }
   RestartWithoutStartUpScreens();

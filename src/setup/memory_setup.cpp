@@ -40,7 +40,9 @@ void UseStorage(int choice) {
   if (IsJobOrSurveyOpen() || TheRawDataRecorder().IsRecording()) return ShowError(DescribeHowToStopLogging());
   if (volume == DataVolume::Card && !IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
   WriteSettings(setting::DataVolume, volume);
-  ShowMessage(volume == DataVolume::Card ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);
+  // A write-protected card can be chosen, for the jobs on it.
+  const bool toCard = volume == DataVolume::Card && IsVolumeWritable(Volume::Card);
+  ShowMessage(toCard ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);
 }
 
 void ResetSettings() {

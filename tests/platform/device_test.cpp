@@ -22,11 +22,15 @@ TEST(Device, SaysWhichFolderCannotBeCreated) {
   EXPECT_THAT(PrepareFailure(folder / "file/device"), HasSubstr("cannot create " + (folder / "file/device").native()));
 }
 
-TEST(Device, SaysWhichVolumeIsNotWritable) {
+TEST(Device, NeedsOnlyTheInternalMemoryToBeWritable) {
   const test::TempFolder folder;
   // Permission bits would not stop root, but nobody may write to this folder.
   std::filesystem::create_directory_symlink("/proc/sys", folder / "SD Card");
-  EXPECT_THAT(PrepareFailure(folder.Path()), HasSubstr("cannot write to " + (folder / "SD Card").native()));
+  const ManualClock clock;
+  EXPECT_TRUE(Device(folder.Path(), clock).Prepare());
+  std::filesystem::remove(folder / "MyDevice");
+  std::filesystem::create_directory_symlink("/proc/sys", folder / "MyDevice");
+  EXPECT_THAT(PrepareFailure(folder.Path()), HasSubstr("cannot write to " + (folder / "MyDevice").native()));
 }
 
 TEST(Registry, NamesTheFaultyLine) {

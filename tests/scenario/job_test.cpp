@@ -9,6 +9,7 @@
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/storage/bad_sectors.h"
+#include "tests/support/storage/file_rights.h"
 #include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
@@ -246,6 +247,64 @@ TEST(JobScenario, ThatItIsFullIsSaidAlsoAfterALineThatRanOutOfRoom) {
   unit.Choose({"Road"});
   unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
   unit.Screen().ExpectTexts({"Out of data memory"});
+}
+
+TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
+  ObeyPermissionsIn([] {
+    FedUnit unit;
+    StartAJobOnTheCard(unit);
+    LogALight(unit);
+    unit.Exit();
+    const std::filesystem::path job = unit.PathOf("JOB1.QPJ", Volume::Card);
+    const std::filesystem::path card = job.parent_path();
+    permissions(job, std::filesystem::perms(0444));
+    permissions(card, std::filesystem::perms(0555));
+
+    unit.WithStoredData([] { WriteSettings(setting::LanguageChosen, false); });
+    unit.Start().Press(Key::Enter, 3);
+    EXPECT_FALSE(unit.Screen().Shows("No SD card"));
+    unit.Screen().ExpectTexts({"Data will be logged", "to internal memory."});
+    unit.Screen().ExpectTidy("write-protected-card");
+    unit.StartAtPage();
+    unit.StandAt({FedUnit::At(0, 0), 60});
+
+    unit.OpenFromMenu("Open Job");
+    unit.Choose({"JOB1.QPJ"});
+    ASSERT_TRUE(JobStore::Instance().IsJobOpen());
+    EXPECT_NE(JobStore::Instance().Job()->FindTypeOfFirstFeature(), nullptr);
+    unit.Choose({"Str Light"});
+    unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+    unit.Screen().Press({Key::Enter, Key::NextPage});
+    unit.OpenFromMenu("Close Job");
+
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().ExpectTexts({"SD Card", "JOB1.QPJ", "Free: 0 KB"});
+    unit.Screen().Press({Key::Left, Key::Enter});
+    unit.AnswerYes();
+    unit.Screen().ExpectTexts({"Can not"});
+    unit.Screen().Press({Key::Enter, Key::Escape});
+
+    unit.NewJob("Real-time");
+    unit.Screen().Refresh();
+    unit.Screen().ExpectTexts({"No SD card", "internal memory"});
+    unit.AcknowledgeAlarms();
+    LogALight(unit);
+    EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB2.QPJ")).size(), 1u);
+    unit.Screen().Press(Key::NextPage);
+    unit.OpenFromMenu("Close Job");
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    unit.Screen().ExpectTexts({"Cannot copy"});
+    unit.Screen().Press({Key::Enter, Key::Escape});
+
+    unit.OpenFromMenu("Setup");
+    unit.Choose({"Storage", "SD Card"});
+    unit.Screen().ExpectTexts({"to internal memory."});
+    unit.Screen().Press({Key::Enter, Key::Escape});
+    unit.OpenFromMenu("Open Job");
+    unit.Screen().ExpectTexts({"JOB1.QPJ"});
+    permissions(card, std::filesystem::perms::owner_all);
+  });
 }
 
 TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {

@@ -19,12 +19,17 @@ Volume GetChosenVolume() {
 
 Volume GetStorageVolume() {
   const Volume chosen = GetChosenVolume();
-  return IsVolumePresent(chosen) ? chosen : Volume::Internal;
+  return IsVolumeWritable(chosen) ? chosen : Volume::Internal;
 }
 
 Volume SettleStorageVolume() {
+  if (GetChosenVolume() == Volume::Card && !IsVolumeWritable(Volume::Card)) LeaveCard();
+  return GetChosenVolume();
+}
+
+Volume SettleVolumeToRead() {
   if (GetChosenVolume() == Volume::Card && !IsVolumePresent(Volume::Card)) LeaveCard();
-  return GetStorageVolume();
+  return GetChosenVolume();
 }
 
 std::optional<Volume> FindVolumeToGoOn(const File& file, Volume volume) {

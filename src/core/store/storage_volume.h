@@ -13,12 +13,16 @@ namespace plotvista {
 /// What the settings choose, whether or not it is present.
 Volume GetChosenVolume();
 
-/// Where data files go: the card when it is chosen and present, else the internal memory.
+/// Where new data go: to the card when it is chosen and takes them, else to the internal memory.
 Volume GetStorageVolume();
 
-/// The same, for whoever is about to use it: when the card is chosen but absent, the setting falls back to the internal
-/// memory, and an alarm says so.
+/// The same, for whoever is about to write: when the card is chosen but absent or write-protected, the setting falls
+/// back to the internal memory, and an alarm says so.
 Volume SettleStorageVolume();
+
+/// Where data files are listed and read, a write-protected card too. Only when the card is absent, the setting falls
+/// back in the same way.
+Volume SettleVolumeToRead();
 
 /// After `file`, on `volume`, has refused a write: where the recording goes on in another file, of which an alarm tells
 /// when that is no longer the card. Nothing when the recording ends.

@@ -85,7 +85,7 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
 
 JobOutcome JobStore::OpenJob(std::string_view fileName) {
   CloseJob();
-  const Volume volume = SettleStorageVolume();
+  const Volume volume = SettleVolumeToRead();
   std::optional<LoadedJob> loaded = LoadFromFile(fileName, volume);
   if (loaded && !loaded->interruptedEdits.empty()) {
     WriteAnew(loaded->interruptedEdits, loaded->container,
@@ -157,7 +157,7 @@ std::string NextFreeJobName() {
 }
 
 const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName) {
-  const Volume volume = SettleStorageVolume();
+  const Volume volume = SettleVolumeToRead();
   for (const MapCatalogEntry& map : MapCatalogs::Instance().DetailMaps().RangeOf(volume).entries) {
     if (map.volume == volume && CompareFolded(BaseNameOf(map.name), BaseNameOf(jobFileName)) == 0) return &map;
   }

@@ -29,7 +29,7 @@ std::string SizeLine(ContainerSlot slot) {
 
 /// Against the user's own files, not against all else that the volume holds.
 int FreeShareOfStorage() {
-  const Volume volume = SettleStorageVolume();
+  const Volume volume = SettleVolumeToRead();
   const std::optional<VolumeSpace> space = QueryVolumeSpace(volume);
   const std::uint64_t free = space ? space->freeBytes : kAssumedFreeBytes;
   const std::uint64_t total = free + TotalSize(ListDataFiles(volume, Companions::With));

@@ -123,6 +123,7 @@ void FileManagerScreen::DeleteAll() {
 
 void FileManagerScreen::ChooseWhatToCopy() {
   if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
+  if (!IsVolumeWritable(Volume::Card)) return ShowError(TextId::CannotCopyToCard);
   auto& choices = TheDesktop().Add<ActionListPopup>(kCopyChoice, TextId::CopyTitle);
   choices.Offer(TextId::AllFiles, [this] { CopyIfRoom(AllFilesToCopy()); });
   choices.Offer(TextId::SelectedFile, [this] { Copy(FilesToCopyWith(SelectedFile().name)); });

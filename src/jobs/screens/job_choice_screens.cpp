@@ -26,7 +26,7 @@ class JobFileScreen : public TitledDialog {
  public:
   JobFileScreen(TextId title, std::string_view extension, std::function<void(const std::string&)> onChoose)
       : TitledDialog(title), list_(Add<KitVerticalList>(Client(), Frame::None, kRowStyle)) {
-    std::vector<FileListEntry> files = ListFilesWithDates(SettleStorageVolume());
+    std::vector<FileListEntry> files = ListFilesWithDates(SettleVolumeToRead());
     std::erase_if(files, [extension](const FileListEntry& file) {
       return file.IsFolder() || !HasExtension(file.name, extension);
     });

@@ -73,6 +73,8 @@ bool Folder::Exists() const {
   return fs::is_directory(path_, error);
 }
 
+bool Folder::IsWritable() const { return Exists() && access(path_.c_str(), W_OK | X_OK) == 0; }
+
 Result<fs::path> Folder::Locate(std::string_view name) const {
   const std::optional<std::string_view> checked = CheckFileName(name);
   if (!checked) return Failure{"\"" + Windows1252ToUtf8(name) + "\" is not a valid file name"};
@@ -200,6 +202,7 @@ std::optional<VolumeSpace> Folder::Space() const {
   std::error_code error;
   const fs::space_info disk = fs::space(path_, error);
   if (error) return std::nullopt;
+  if (!IsWritable()) return VolumeSpace{disk.capacity, 0};
   return VolumeSpace{disk.capacity, std::min<std::uint64_t>(disk.available, limit_->Free().value_or(disk.available))};
 }
 

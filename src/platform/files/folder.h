@@ -45,6 +45,8 @@ class Folder {
 
   const std::filesystem::path& Path() const { return path_; }
   bool Exists() const;
+  /// False also for a folder of a write-protected medium.
+  bool IsWritable() const;
 
   /// The path of the entry of that name, in whatever case it has; for a new name, the path it would get.
   Result<std::filesystem::path> Locate(std::string_view name) const;
@@ -75,6 +77,7 @@ class Folder {
   std::vector<FileListEntry> List(std::string_view pattern = "*.*") const;
   std::optional<FileListEntry> Find(std::string_view name) const;
 
+  /// Where nothing can be written, nothing is free.
   std::optional<VolumeSpace> Space() const;
   /// From now on the folder's files, open ones too, may grow by only `freeBytes`. Nothing lifts the limit.
   void LimitFreeSpace(std::optional<std::uint64_t> freeBytes) const { limit_->Set(freeBytes); }

@@ -1,7 +1,5 @@
 #include "platform/files/volumes.h"
 
-#include <unistd.h>
-
 namespace plotvista {
 
 Result<void> Volumes::Prepare() const {
@@ -10,12 +8,8 @@ Result<void> Volumes::Prepare() const {
     std::filesystem::create_directories(folder->Path(), error);
     if (error) return Failure{"cannot create " + folder->Path().native() + ": " + error.message()};
   }
-  for (const Folder* folder : {&internal_, &card_}) {
-    if (folder->Exists() && access(folder->Path().c_str(), W_OK | X_OK) != 0) {
-      return SystemFailure("write to", folder->Path().native());
-    }
-    DeleteAbandonedDrafts(folder->Path());
-  }
+  if (!internal_.IsWritable()) return SystemFailure("write to", internal_.Path().native());
+  for (const Folder* folder : {&internal_, &card_}) DeleteAbandonedDrafts(folder->Path());
   return {};
 }
 
@@ -27,6 +21,8 @@ const Folder& Volumes::Of(Volume volume) const {
 bool IsVolumePresent(Volume volume) {
   return (volume == Volume::Internal || volume == Volume::Card) && VolumeFolder(volume).Exists();
 }
+
+bool IsVolumeWritable(Volume volume) { return IsVolumePresent(volume) && VolumeFolder(volume).IsWritable(); }
 
 Result<std::filesystem::path> BuildVolumePath(std::string_view name, Volume volume) {
   if (name.empty()) return VolumeFolder(volume).Path();

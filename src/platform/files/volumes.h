@@ -32,8 +32,8 @@ class Volumes : public Singleton<Volumes> {
   explicit Volumes(const std::filesystem::path& deviceFolder)
       : internal_(deviceFolder / "MyDevice"), card_(deviceFolder / "SD Card"), temp_(deviceFolder / "Temp") {}
 
-  /// Creates the internal memory and the Temp folder where they are missing, checks that each volume is writable, and
-  /// clears it of what an interrupted save has left.
+  /// Creates the internal memory and the Temp folder where they are missing, checks that the internal memory is
+  /// writable, and clears each volume of what an interrupted save has left.
   Result<void> Prepare() const;
 
   const Folder& Of(Volume volume) const;
@@ -50,6 +50,9 @@ inline const Folder& VolumeFolder(Volume volume) { return Volumes::Instance().Of
 
 /// False for every number without a root folder of its own.
 bool IsVolumePresent(Volume volume);
+
+/// Whether it is present and takes new data. A write-protected card is only read.
+bool IsVolumeWritable(Volume volume);
 
 /// The path on this machine, for a library that opens the file itself. An empty name gives the volume's root.
 Result<std::filesystem::path> BuildVolumePath(std::string_view name, Volume volume);

@@ -120,7 +120,7 @@ bool Delete(const Folder& folder, std::string_view name) { return MayChange(fold
 HostReply FileCommands::HandleFileCommand(HostChannel& channel, SentenceFields fields) {
   const std::string_view request = fields.NextNmeaField();
   if (request == "FIRST") {
-    listing_ = ListFilesWithDates(SettleStorageVolume());
+    listing_ = ListFilesWithDates(SettleVolumeToRead());
     reportedCount_ = 0;
   }
   if (request == "FIRST" || request == "NEXT") return ReportNextListEntry(channel, request);

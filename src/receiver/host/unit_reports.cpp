@@ -107,7 +107,7 @@ std::string BuildMapInformationSentence(std::span<const MapGroupName> groups) {
   for (std::size_t i = 1; i < groups.size(); ++i) otherNames += (i > 1 ? ";" : "") + groups[i].name;
   return FormatSentence("MPH")
       .Number(std::ssize(sizes))
-      .Number(FreeBytes(SettleStorageVolume()))
+      .Number(FreeBytes(SettleVolumeToRead()))
       .Text(groups[0].name)
       .Text(groups[0].version)
       .Number(ByteCount(sizes[0]))

@@ -108,8 +108,10 @@ DisclaimerScreen::DisclaimerScreen() : StartUpScreen(kDisclaimerRefreshes) {
 bool DisclaimerScreen::OnKey(Key key) { return HandleContrastKey(key) || StartUpScreen::OnKey(key); }
 
 void DisclaimerScreen::Proceed() {
-  if (ReadSettings(setting::DataVolume) == DataVolume::Card && !IsVolumePresent(Volume::Card)) {
-    ShowMessage(FormatPattern("%s$%s", {Text(TextId::NoSdCard), Text(TextId::LoggingToInternal)}), TextId::Attention);
+  if (ReadSettings(setting::DataVolume) == DataVolume::Card && !IsVolumeWritable(Volume::Card)) {
+    std::string notice(Text(TextId::LoggingToInternal));
+    if (!IsVolumePresent(Volume::Card)) notice.insert(0, std::string(Text(TextId::NoSdCard)) + '$');
+    ShowMessage(notice, TextId::Attention);
   }
   Destroy();
   OpenStartPageOrWarning();
