@@ -11,7 +11,7 @@ enum class Extra {
   OrbitAlongTrackSigma = 2,
   OrbitRadialSigma = 3,
   OrbitCrossTrackSigma = 4,
-  FixAgeMode = 5,  ///< Unless 0, the next three apply.
+  FixAgeMode = 5,  ///< Unless 0, the next three apply, also to fixes on one band.
   FixAgeTauMax = 6,
   FixAgeTauMin = 7,
   FixAgeLimit = 8,     ///< Seconds.

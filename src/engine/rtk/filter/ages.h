@@ -52,6 +52,7 @@ struct FixAgeTable {
   double tauMax = 250;  ///< Seconds.
   double tauMin = 1;
   Mode mode = Mode::Falling;
+  bool takesOneBand = false;  ///< Fixes count also while only one band has ambiguities.
   SvArray<std::uint32_t> ages{kNever};
 
   void ageFixAges(std::uint32_t interval);

@@ -62,6 +62,7 @@ void applyAgeLimits(RtkFilter& filter, const SuppSettings& supp) {
 
 void applyFixAgeRule(FixAgeTable& table, const ExtraParams& extra) {
   if (!extra.IsSet(Extra::FixAgeMode)) return;
+  table.takesOneBand = true;
   table.mode = FixAgeTable::Mode::Falling;
   for (const auto mode : {FixAgeTable::Mode::Ignored, FixAgeTable::Mode::Step}) {
     if (std::trunc(extra[Extra::FixAgeMode]) == static_cast<int>(mode)) table.mode = mode;

@@ -45,7 +45,9 @@ void advanceAges(RtkFilter& filter, std::uint32_t intervalMs) {
   filter.phaseCenterAge.Advance(intervalMs);
 
   filter.fixAges.ageFixAges(intervalMs);
-  filter.fixAges.restartFixAges(filter.fixed.l1 & filter.fixed.l2);
+  const bool oneBand = ambiguitySvs(filter, Band::L1).Empty() || ambiguitySvs(filter, Band::L2).Empty();
+  const bool takesEither = oneBand && filter.fixAges.takesOneBand;
+  filter.fixAges.restartFixAges(takesEither ? filter.fixed.l1 | filter.fixed.l2 : filter.fixed.l1 & filter.fixed.l2);
 }
 
 void retireAmbiguities(RtkFilter& filter, Band band) {

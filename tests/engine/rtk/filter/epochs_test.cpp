@@ -199,6 +199,24 @@ TEST_F(FilterEpochs, FloatAmbiguityOutlivesItsSignalBy31SecondsAndFixedOneBy61) 
   }
 }
 
+TEST_F(FilterEpochs, FixOnOneBandSteadiesTheIonosphereOnlyByTheExtraParameters) {
+  constexpr double kSteady = 500;
+  RunUntilFixed();
+  filter.tuning.ionosphereEstimation = true;
+  Run(2);
+  EXPECT_EQ(filter.fixAges.fixAgeCorrelationTime(kVictim), FixAgeTable().tauMin);
+
+  ExtraParams extra;
+  extra[Extra::FixAgeMode] = static_cast<int>(FixAgeTable::Mode::Step);
+  extra[Extra::FixAgeTauMax] = kSteady;
+  extra[Extra::FixAgeLimit] = 100;
+  const FilterTuning tuning = filter.tuning;
+  applyFilterSettings(filter, {}, {}, extra);
+  filter.tuning = tuning;
+  Run();
+  EXPECT_EQ(filter.fixAges.fixAgeCorrelationTime(kVictim), kSteady);
+}
+
 TEST_F(FilterEpochs, RepeatedEpochDoesNotApplyTheCorrectionTwice) {
   Run();
   Run(1, 0);
