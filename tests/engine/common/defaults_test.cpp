@@ -121,9 +121,9 @@ Do not Model ionosphere for baselines longer, km : 200.0
 Model ionosphere for code measurements : Y
 Troposphere baseline length ppm factor : 0.05
 Troposphere altitude ppm factor : 40.0
-Troposphere correlation interval, seconds : 3600
+Troposphere correlation interval, seconds : 10
 Do not model troposphere for baselines shorter : 15
-Do not model troposphere for delta altitude less : 50
+Do not model troposphere for delta altitude less : 100
 Model troposphere for code measurements : Y
 L2-L1 antenna phase center vertical offset, meter : 0.0
 L2-L1 antenna phase center vertical offset RMS, meter : 0.005

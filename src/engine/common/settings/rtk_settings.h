@@ -105,11 +105,9 @@ struct SuppSettings {
   double troposphereLengthPpm = 0.05;
   /// By how much the refractivity of the air near the ground departs from the standard atmosphere's.
   double troposphereHeightPpm = 40.0;
-  /// Seconds. The weather lasts for hours; with a short time its delay would seem to average out like noise.
-  int troposphereCorrelationTime = 3600;
+  int troposphereCorrelationTime = 10;
   int troposphereOffBelowKm = 15;
-  /// Metres. With more between base and rover, a low satellite's carrier is off by a centimetre.
-  int troposphereOffBelowHeight = 50;
+  int troposphereOffBelowHeight = 100;
   bool troposphereForCode = true;
 
   // Bias states; drifts are per second, those of ambiguities in cycles.

@@ -37,7 +37,7 @@ struct FilterTuning {
   double troposphereSigma = 0;  ///< Cycles; see `updateTropoScale`.
   double tropoLengthPpm = 0.05;
   double tropoAltitudePpm = 40.0;
-  double tropoCorrelationTime = 3600.0;
+  double tropoCorrelationTime = 10.0;
 
   bool codeBiasEstimation = true;
   double codeBiasSigma = 10.0;

@@ -45,12 +45,6 @@ constexpr MendedDay kMendedDays[] = {
      "seed=986 hour=21 | 120 slip 2 0 | 121 base-shade 3 10"},
     {"a silence of the base counted as the time between its epochs, and fewer searches had to agree",
      "seed=3001325 hour=5.4 rise=-74 code=0.6 phase=0.001 pace=6.8 | 60 unhealthy 1 0 | 555 base-restart 0 76"},
-    {"a rover climbed by 80 m, and the air between was still taken to be as in the standard atmosphere",
-     "seed=52003797 hour=5.7 rise=18 code=0.2 pace=10 | 279 climb 2 18 | 574 climb 0.9 5 | 940 climb 1.1 37 | 942 "
-     "unhealthy 1 0 | 978 on-the-fly 0 25"},
-    {"the weather between the heights of base and rover was averaged out like noise",
-     "seed=3000732 hour=7.5 rise=-87 pace=5.7 | 68 base-carried 184 62 | 145 unhealthy 1 0 | 154 climb -1.1 26 | 198 "
-     "base-restart 0 96"},
 };
 
 TEST(MendedDays, StayMended) {

@@ -134,8 +134,8 @@ TEST(AtmosphereModes, SwitchWithHysteresis) {
     bool longBaseline;
   };
   const Step steps[] = {
-      {1.9, 0, false, false, false}, {2.5, 45, false, false, false}, {3.1, 51, true, true, false},
-      {2.0, 26, true, true, false},  {7.4, 24, true, false, false},  {201, 0, true, true, false},
+      {1.9, 0, false, false, false}, {2.5, 90, false, false, false}, {3.1, 101, true, true, false},
+      {2.0, 51, true, true, false},  {7.4, 49, true, false, false},  {201, 0, true, true, false},
       {203, 0, false, true, true},   {199, 0, false, true, true},    {197, 0, true, true, false},
   };
   for (const Step& step : steps) {

@@ -271,7 +271,7 @@ TEST_F(FilterAlgebra, TimeUpdateEqualsDenseProjectionAcrossTheEndOfTheWeek) {
   const double ionoVariance = Square(3e-6 * std::hypot(x(kX, 0), x(kX + 1, 0), x(kX + 2, 0))) + 2.7615397775936364e-5;
   const double taus[] = {150, 1, 250, 250, 250, 1};  // Fixed 100 s ago; on one band only; on both; never.
   for (int rank = 0; rank < 6; ++rank) fade(kIono + rank, taus[rank], ionoVariance);
-  fade(kTropo, 3600, 0.09);
+  fade(kTropo, 10, 0.09);
 
   const auto accelerate = [&](int a, int b, double variance) {
     constexpr int kToRate = kVx - kX;
