@@ -8,6 +8,7 @@
 #include "core/store/user_geodesy.h"
 #include "core/values/grid_parameters.h"
 #include "setup/setup_pages.h"
+#include "shell/screens/unsaved_changes.h"
 
 namespace plotvista {
 namespace {
@@ -17,7 +18,7 @@ KitText Joined(TextId first, TextId second, std::string_view end = {}) {
 }
 
 /// The constants hang together, so the grid is edited as a draft and replaces the stored one only on "Save".
-class UserGridScreen : public FormScreen {
+class UserGridScreen : public FormScreen, public UnsavedChanges {
  public:
   explicit UserGridScreen(PositionDisplay display)
       : FormScreen(TextId::UserGrid), display_(display), grid_(GetUserGrid(display)) {
@@ -26,9 +27,10 @@ class UserGridScreen : public FormScreen {
 
   bool OnKey(Key key) override {
     const bool leaves = key == Key::Escape || IsFunctionKey(key);
-    if (leaves && grid_ != GetUserGrid(display_) && AskToSave() && !Save()) return true;
-    return FormScreen::OnKey(key);
+    return (leaves && !ConfirmLeaving()) || FormScreen::OnKey(key);
   }
+
+  bool ConfirmLeaving() override { return grid_ == GetUserGrid(display_) || !AskToSave() || Save(); }
 
  private:
   static bool AskToSave() {

@@ -1,9 +1,13 @@
 #include "shell/shell.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "platform/failure_log.h"
 #include "shell/screens/message_boxes.h"
+#include "shell/screens/unsaved_changes.h"
 
 namespace plotvista {
 namespace {
@@ -16,8 +20,17 @@ constexpr CommandId kScreensOwnCommands[] = {
     CommandId::DeleteRoutePoint,    CommandId::EditWaypoint, CommandId::DeleteWaypoint,
 };
 
+bool ConfirmLeavingAll() {
+  const std::vector<KitWindow*> windows = TheDesktop().Windows();
+  return std::ranges::all_of(windows | std::views::reverse, [](KitWindow* window) {
+    auto* const changes = dynamic_cast<UnsavedChanges*>(window);
+    return !changes || window->IsDestroyed() || changes->ConfirmLeaving();
+  });
+}
+
 /// Asks while the user can still make room for what would be lost.
 void SaveAndExit() {
+  if (!ConfirmLeavingAll()) return;
   if (SaveMemoryFile() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning)) RequestExit();
 }
 

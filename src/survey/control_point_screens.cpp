@@ -9,6 +9,7 @@
 #include "core/values/lengths.h"
 #include "forms/position_rows.h"
 #include "receiver/solution/solution_intake.h"
+#include "shell/screens/unsaved_changes.h"
 #include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
 #include "surveydata/antenna.h"
@@ -21,7 +22,7 @@ namespace {
 
 bool IsPositionMeasured() { return !HasStatus(Status::SimulatorRunning) && HasStatus(Status::PositionAvailable); }
 
-class ControlPointScreen : public FormScreen {
+class ControlPointScreen : public FormScreen, public UnsavedChanges {
  public:
   explicit ControlPointScreen(const ControlPointRecord& point)
       : FormScreen(std::string(Text(TextId::ControlPoint)).append(" ").append(point.id.c_str())),
@@ -32,11 +33,14 @@ class ControlPointScreen : public FormScreen {
 
   bool OnKey(Key key) override {
     const bool leaves = key == Key::Escape || IsFunctionKey(key);
-    if (leaves && IsElevationDue()) {
-      if (!ConfirmElevation()) return true;  // It can still be typed.
-      MoveTo(ShownMark());
-    }
-    return FormScreen::OnKey(key);
+    return (leaves && !ConfirmLeaving()) || FormScreen::OnKey(key);
+  }
+
+  bool ConfirmLeaving() override {
+    if (!IsElevationDue()) return true;
+    if (!ConfirmElevation()) return false;  // It can still be typed.
+    MoveTo(ShownMark());
+    return true;
   }
 
  private:

@@ -6,6 +6,7 @@
 
 #include "base/angles.h"
 #include "core/alarms/alarms.h"
+#include "core/editing/route_editing.h"
 #include "core/editing/waypoint_editing.h"
 #include "core/geodesy/great_circle.h"
 #include "core/navigate/navigation.h"
@@ -13,12 +14,14 @@
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "core/store/track_log.h"
+#include "core/store/user_geodesy.h"
 #include "core/store/waypoint_store.h"
 #include "forms/form_screen.h"
 #include "mapview/world/map_world.h"
 #include "platform/registry.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
+#include "surveydata/control_points.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/raster/test_geotiff.h"
@@ -91,6 +94,58 @@ class SetupByKeys : public testing::Test, public Scenario {
     return said;
   }
 };
+
+TEST_F(SetupByKeys, ClosingTheWindowAsksForWhatAnEditorStillHolds) {
+  const auto enter = [this](std::initializer_list<std::string_view> lines) {
+    for (const std::string_view line : lines) {
+      Screen().Type(line);
+      Screen().Press(Key::Enter);
+    }
+  };
+  const struct {
+    std::string_view question;
+    std::function<void()> edit;
+    std::function<bool()> isStored;
+  } editors[] = {
+      {"Save route",
+       [this] {
+         Screen().Press(Key::Menu);
+         for (const char* row : {"Routes", "1 A .. C"}) Screen().Choose(row);
+         Screen().Press(Key::Menu);
+         Screen().Choose("Delete WPT");
+       },
+       [] { return GetRoutePoints(0).size() == 2; }},
+      {"User Grid",
+       [this] {
+         OpenSetup({"Coord System", "Primary", "Format", "User Grid", "User Grid", "Projection", "Polyconic"});
+       },
+       [] { return GetUserGrid(PositionDisplay::Primary).kind == ProjectionKind::Polyconic; }},
+      {"not Fixed",
+       [&] {
+         Screen().Press(Key::Survey);
+         for (const char* row : {"Control Points", "New"}) Screen().Choose(row);
+         enter({"NEW1"});
+         for (const char* row : {"Enter Coordinates", "Position"}) Screen().Choose(row);
+         enter({"434407.5", "0072513.5"});
+       },
+       [] { return GetControlPoint("NEW1").value().mark.has_value(); }},
+  };
+  WithStoredData([] {
+    const LatLon start = Degrees(43.735, 7.42);
+    const int first = AddTestWaypoint("A", start);
+    AddTestRoute(0, {first, AddTestWaypoint("B", Offset(start, 0, 500)), AddTestWaypoint("C", Offset(start, 500, 0))});
+  });
+  for (const auto& editor : editors) {
+    StartWithReceiver(PageId::Compass);
+    editor.edit();
+    Screen().CloseWindow();
+    ASSERT_TRUE(IsRunning()) << editor.question;
+    Screen().ExpectTexts({editor.question});
+    Screen().TapText("Yes");
+    EXPECT_FALSE(IsRunning());
+    WithStoredData([&] { EXPECT_TRUE(editor.isStored()) << editor.question; });
+  }
+}
 
 TEST_F(SetupByKeys, NmeaIsSentOnTheChosenPortAndSpeedAlsoAfterARestart) {
   PseudoTerminal listener = PlugInDataPort("COM1:");

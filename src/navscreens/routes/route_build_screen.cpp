@@ -68,8 +68,12 @@ bool RouteBuildScreen::OnKey(Key key) {
     return true;
   }
   const bool leaves = key == Key::Escape || key == Key::NextPage || key == Key::Survey;
-  if (leaves && modified_ && AskQuestion(TextId::AskSaveRoute, TextId::Attention, Answer::Yes)) SaveRoute();
-  return RoutePointsScreen::OnKey(key);
+  return (leaves && !ConfirmLeaving()) || RoutePointsScreen::OnKey(key);
+}
+
+bool RouteBuildScreen::ConfirmLeaving() {
+  if (modified_ && AskQuestion(TextId::AskSaveRoute, TextId::Attention, Answer::Yes)) SaveRoute();
+  return true;
 }
 
 bool RouteBuildScreen::OnNotice(const KitNotice& notice) {

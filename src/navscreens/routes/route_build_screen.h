@@ -1,16 +1,18 @@
 #pragma once
 
 #include "navscreens/routes/route_points_screen.h"
+#include "shell/screens/unsaved_changes.h"
 
 namespace plotvista {
 
 /// Creates or edits a route. The stored route changes only on saving.
-class RouteBuildScreen : public RoutePointsScreen {
+class RouteBuildScreen : public RoutePointsScreen, public UnsavedChanges {
  public:
   explicit RouteBuildScreen(int route);
 
   bool InterceptKey(Key key) override;
   bool OnKey(Key key) override;
+  bool ConfirmLeaving() override;
   bool OnNotice(const KitNotice& notice) override;
   void OnFocusGained() override { TakeAppendedPoints(); }
 
