@@ -84,12 +84,20 @@ void OpenUnitsSetup() {
   for (const UnitSet& set : kUnitSets) sets.emplace_back(set.name, sets.size());
   form.AddChoice<int>(TextId::Units, {PresentUnitSet, ApplyUnitSet}, sets);
   form.AddSeparator();
-  form.AddChoice<DistanceUnit>(
-      TextId::Distance, {Bind(setting::DistanceUnit).get, ChangeDistanceUnit},
-      InOrder({TextId::NautMilesYd, TextId::MilesFt, TextId::KilometersMeters, TextId::MilesYd, TextId::MilesSrvFt}));
-  form.AddChoice(TextId::Speed, Bind(setting::SpeedUnit), InOrder({TextId::Knots, TextId::Mph, TextId::Kph}));
+  form.AddChoice<DistanceUnit>(TextId::Distance, {Bind(setting::DistanceUnit).get, ChangeDistanceUnit},
+                               {{TextId::NautMilesYd, DistanceUnit::NauticalMilesYards},
+                                {TextId::MilesFt, DistanceUnit::MilesFeet},
+                                {TextId::KilometersMeters, DistanceUnit::KilometresMetres},
+                                {TextId::MilesYd, DistanceUnit::MilesYards},
+                                {TextId::MilesSrvFt, DistanceUnit::MilesSurveyFeet}});
+  form.AddChoice(TextId::Speed, Bind(setting::SpeedUnit),
+                 {{TextId::Knots, SpeedUnit::Knots},
+                  {TextId::Mph, SpeedUnit::MilesPerHour},
+                  {TextId::Kph, SpeedUnit::KilometresPerHour}});
   form.AddChoice(TextId::Elevation, Bind(setting::AltitudeUnit),
-                 InOrder({TextId::Meters, TextId::Feet, TextId::SrvFeet}));
+                 {{TextId::Meters, AltitudeUnit::Metres},
+                  {TextId::Feet, AltitudeUnit::Feet},
+                  {TextId::SrvFeet, AltitudeUnit::SurveyFeet}});
   form.AddChoice(
       TextId::FeatureArea, Bind(setting::AreaUnit),
       InOrder({TextId::SqMeters, TextId::Hectares, TextId::SqKilometers, TextId::SqFeet, TextId::SqSurveyFeet,

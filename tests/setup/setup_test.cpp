@@ -67,6 +67,20 @@ TEST_F(SetupTest, ChoicesChangeWhatIsShownAndSurviveARestart) {
   EXPECT_FALSE(ReadSettings(setting::PageMask).Has(PageBit::Compass));
 }
 
+TEST_F(SetupTest, EveryUnitThatIsOfferedIsTheOneInUseOnceItIsChosen) {
+  Choose({"Nav Units"});
+  for (const char* row : {"Distance", "Speed", "Elevation", "Area", "Bearing"}) {
+    screen.Choose(row);
+    const std::vector<std::string> units = screen.ListRows();
+    screen.Press(Key::Escape);
+    for (const std::string& unit : units) {
+      Choose({row, unit, row});
+      EXPECT_EQ(screen.FocusedText(), unit);
+      screen.Press(Key::Escape);
+    }
+  }
+}
+
 TEST_F(SetupTest, ANationalGridBringsItsOwnDatum) {
   Choose({"Coord System", "Secondary", "Format", "Swiss"});
   screen.ExpectTexts({"SWISS"});

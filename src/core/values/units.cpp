@@ -1,6 +1,7 @@
 #include "core/values/units.h"
 
 #include "base/measures.h"
+#include "core/store/setting_fields.h"
 #include "core/text/unit_glyphs.h"
 
 namespace plotvista {
@@ -21,6 +22,7 @@ constexpr DistanceUnits kDistanceUnitTable[] = {
     {kNauticalMile, kYardLimit, kYard}, {kMile, 0.1, kFoot},       {kKilometre, 0.1, kMetre},
     {kMile, kYardLimit, kYard},         {kMile, 0.1, kSurveyFoot},
 };
+static_assert(std::size(kDistanceUnitTable) == setting::DistanceUnit.last + 1);
 
 constexpr LengthUnit kSpeedUnitTable[] = {
     {kNauticalMile.perMetre, glyph::kKnots},
@@ -28,8 +30,10 @@ constexpr LengthUnit kSpeedUnitTable[] = {
     {kKilometre.perMetre, glyph::kKilometresPerHour},
     {kMile.perMetre, glyph::kMilesPerHour},
 };
+static_assert(std::size(kSpeedUnitTable) == setting::SpeedUnit.last + 1);
 
 constexpr LengthUnit kAltitudeUnitTable[] = {kMetre, kFoot, kSurveyFoot};
+static_assert(std::size(kAltitudeUnitTable) == setting::AltitudeUnit.last + 1);
 
 }  // namespace
 

@@ -33,7 +33,8 @@ constexpr int kBandWidth = 3;
 constexpr Pen kNeedle{colour::Red, 3};
 
 /// In the order of SpeedUnit.
-constexpr std::array<std::string_view, 4> kUnitNames = {"KT", "MPH", "KPH", ""};
+constexpr std::string_view kUnitNames[] = {"KT", "MPH", "KPH", ""};
+static_assert(std::size(kUnitNames) == setting::SpeedUnit.last + 1);
 
 constexpr int FullScale(int unitsPerDivision) { return unitsPerDivision * kDivisions * kStepsPerUnit; }
 
