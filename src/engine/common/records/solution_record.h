@@ -45,8 +45,8 @@ struct SolutionRecord {
   std::array<std::uint8_t, kMaxSatellites> satellites{};  ///< GPS 1-32, SBAS 33-64, GLONASS 65-96.
   std::array<double, kCodeRmsEntry + 1> resid{};          ///< Code residuals, in the order of `satellites`.
 
-  /// Sigma in three dimensions as the filters see it: solutions are chosen by it. The other figures, which people see,
-  /// also count errors that the filters take for noise.
+  /// Sigma in three dimensions, by which solutions are chosen: the RTK core's own, or the position filter's with a
+  /// usual lasting error of its ranges. The other figures, which people see, also count what the residuals show.
   double posRms = 0;
   double posRmsH = 0;  ///< Horizontal sigma.
   double posRmsE = 0;
@@ -61,7 +61,7 @@ struct SolutionRecord {
   double baselineEast = 0;
   double baselineNorth = 0;
   double baselineUp = 0;
-  double ambigRatio = 0;
+  double ambigRatio = 0;   ///< Of this epoch's search; 1 passes. 0 without a search, as while a fix is only held.
   int numOfFixedAmbs = 0;  ///< L1 and L2 together.
 };
 

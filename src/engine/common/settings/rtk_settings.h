@@ -3,18 +3,21 @@
 #include <limits>
 
 // The defaults are the engine's operating values. settings_keys.cpp gives each field's key in its file.
+//
+// The RTK core could take L2 and GLONASS too, but base epochs hold only L1 of GPS and SBAS. What is marked "no data"
+// concerns nothing else, so its keys are accepted and have no effect.
 
 namespace plotvista::engine {
 
 /// "main.ini": what the RTK core processes and models.
 struct MainSettings {
-  bool useGlonass = true;
+  bool useGlonass = true;  ///< No data.
   bool useSbas = true;
   bool useL1Code = true;
   bool useL1Carrier = true;
-  bool useL2Code = true;
-  bool useL2Carrier = true;
-  bool ionoFreeOnly = false;
+  bool useL2Code = true;             ///< No data.
+  bool useL2Carrier = true;          ///< No data.
+  bool ionoFreeOnly = false;         ///< Without L2 there is no solution then.
   double codeDecimation = 1.0;       ///< Seconds.
   int snrMask = 26;                  ///< dB-Hz
   int elevationMask = 5;             ///< Degrees.
@@ -26,14 +29,14 @@ struct MainSettings {
   bool klobucharCompensation = true;
   bool troposphereEstimation = true;
   bool wetTroposphereCompensation = true;
-  bool codeBiasEstimation = true;
-  bool phaseCenterEstimation = false;
-  bool kpiInitialisation = false;  ///< Start from the known-baseline file.
-  bool arrowOperation = false;     ///< The baseline has a known length.
+  bool codeBiasEstimation = true;      ///< No data.
+  bool phaseCenterEstimation = false;  ///< No data.
+  bool kpiInitialisation = false;      ///< Start from the known-baseline file.
+  bool arrowOperation = false;         ///< The baseline has a known length.
 
-  int fixingStrategy = 0;     ///< 0 L1 and L2 together, 1 L2 first, 2 L2 only.
-  int fixingReliability = 2;  ///< 0 never fixes.
-  bool allowGlonassFix = true;
+  int fixingStrategy = 0;       ///< 0 L1 and L2 together, 1 L2 first, 2 L2 only. Without L2 only 0 fixes.
+  int fixingReliability = 2;    ///< 0 never fixes.
+  bool allowGlonassFix = true;  ///< No data.
   bool flyingRtk = true;
   double searchDecimation = 1.0;  ///< Seconds.
   double maxInstantFixRangeKm = 20.0;
@@ -57,20 +60,22 @@ struct SuppSettings {
   int slipWarningMode = kIgnoreSlipWarning;
   double gpsCode1Sigma = 3.0;
   double gpsCarrier1Sigma = 0.05;
-  double gpsCode2Sigma = 3.0;
-  double gpsCarrier2Sigma = 0.05;
+  double gpsCode2Sigma = 3.0;      ///< No data.
+  double gpsCarrier2Sigma = 0.05;  ///< No data.
   double sbasCode1Sigma = 3.0;
   double sbasCarrier1Sigma = 0.05;
-  double glonassCode1Sigma = 3.0;
-  double glonassCarrier1Sigma = 0.05;
-  double glonassCode2Sigma = 3.0;
-  double glonassCarrier2Sigma = 0.05;
+  double glonassCode1Sigma = 3.0;      ///< No data.
+  double glonassCarrier1Sigma = 0.05;  ///< No data.
+  double glonassCode2Sigma = 3.0;      ///< No data.
+  double glonassCarrier2Sigma = 0.05;  ///< No data.
   int noiseCorrelationTime = 2;
   int multipathCorrelationTime = 100;
 
   // Combinations.
-  int carrierCombination = 1;  ///< 2 decorrelates with a computed alpha, the others with the preset one.
-  double presetAlpha = 0.0;
+  /// With 1 and 2 the noise of L1 counts the errors below. 2 decorrelates L2 with a computed alpha, the others with the
+  /// preset one.
+  int carrierCombination = 1;
+  double presetAlpha = 0.0;  ///< No data.
   double decorrIonospherePpm = 0.0;
   bool decorrWeightIonoByElevation = true;
   double decorrTroposphereSigma = 0.0;
@@ -111,15 +116,15 @@ struct SuppSettings {
   bool troposphereForCode = true;
 
   // Bias states; drifts are per second, those of ambiguities in cycles.
-  double phaseCenterOffset = 0.0;
-  double phaseCenterSigma = 0.005;
-  double phaseCenterDrift = 1e-10;
-  int maxPhaseCenterAge = 1800;
-  double codeBiasSigma = 10.0;
-  double codeBiasDrift = 1e-06;
+  double phaseCenterOffset = 0.0;   ///< No data.
+  double phaseCenterSigma = 0.005;  ///< No data.
+  double phaseCenterDrift = 1e-10;  ///< No data.
+  int maxPhaseCenterAge = 1800;     ///< No data.
+  double codeBiasSigma = 10.0;      ///< No data.
+  double codeBiasDrift = 1e-06;     ///< No data.
   double commonAmbiguityDrift = 10.0;
   double independentAmbiguityDrift = 1e-10;
-  double glonassGpsAmbiguityDrift = 1e-05;
+  double glonassGpsAmbiguityDrift = 1e-05;  ///< No data.
 
   // Resets and guards.
   int minInitialisationSatellites = 5;
@@ -129,7 +134,7 @@ struct SuppSettings {
   double maxPositionDegradation = 10000.0;
   int maxAmbiguityAge = 61;
   int maxIonosphereAge = 250;
-  int maxCodeBiasAge = 1000;
+  int maxCodeBiasAge = 1000;  ///< No data.
   int maxCarrierSkipCount = 5;
   int maxSlipsToIsolate = 3;
   double slipThresholdFactor = 0.5;
@@ -139,8 +144,8 @@ struct SuppSettings {
   // SBAS and GLONASS biases.
   double sbasCodeBiasSigma = 5.0;
   double sbasCodeBiasCorrelationTime = 100.0;
-  double glonassCodeBiasSigma = 5.0;
-  double glonassCodeBiasCorrelationTime = 1000.0;
+  double glonassCodeBiasSigma = 5.0;               ///< No data.
+  double glonassCodeBiasCorrelationTime = 1000.0;  ///< No data.
 
   bool josephUpdate = false;
 
