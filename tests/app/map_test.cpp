@@ -14,7 +14,6 @@
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/raster/test_geotiff.h"
-#include "tests/support/test_paths.h"
 
 namespace plotvista::test {
 namespace {
@@ -29,15 +28,27 @@ TEST(ApplicationMap, StartsAtTheMiddleZoomLevelAndRemembersTheUsers) {
   EXPECT_EQ(TheMapView().GetZoomLevel(), 15);
 }
 
-TEST(ApplicationMap, FollowsARouteThroughMonacoInEveryOrientation) {
-  REQUIRE_FIELD_DATA();
-  TestApp app;
+TestScreen& StartInTheDemoTown(TestApp& app, LatLon position) {
   InstallBuiltMap(ContainerSlot::Base);
-  WriteContainer("detail00.imi", MonacoMap());
-  app.WithStoredData([] { WriteSettings(setting::ZoomLevel, 4); });
+  InstallBuiltMap(ContainerSlot::Detail);
+  app.WithStoredData([] {
+    WriteSettings(setting::ZoomLevel, 4);
+    WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+    WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
+    WriteSettings(setting::MapOrientation, MapOrientation::NorthUp);
+  });
   TestScreen& screen = app.StartAtPage(PageId::Map);
+  DeliverFix(MakeFix(position, 430), MakeVelocity(2, 0.6F));
+  screen.Refresh();
+  return screen;
+}
 
-  const LatLon start = Degrees(43.7352, 7.4185);
+TEST(ApplicationMap, FollowsARouteThroughTheTownInEveryOrientation) {
+  const LatLon town = Degrees(49.2, 9.9);
+  const LatLon start = Offset(town, -300, -100);
+  TestApp app;
+  TestScreen& screen = StartInTheDemoTown(app, start);
+
   const LatLon corner = Offset(start, 260, 180);
   AddTestRoute(0, {AddTestWaypoint("START", start), AddTestWaypoint("CORNER", corner),
                    AddTestWaypoint("FINISH", Offset(corner, 40, 170))});
@@ -57,24 +68,9 @@ TEST(ApplicationMap, FollowsARouteThroughMonacoInEveryOrientation) {
     EXPECT_EQ(TheMapView().Viewport().ToScreen(unit), TheMapView().Viewport().GetViewPoint());
     screen.ExpectTidy(name);
   }
-  screen.Tap(TheMapView().Viewport().ToScreen(Degrees(43.7369133, 7.4214061)).value());
-  EXPECT_GT(std::ranges::count(TheMapView().Info().objects, "Rue Grimaldi", &MapObject::name), 0);
+  screen.Tap(TheMapView().Viewport().ToScreen(Offset(town, -200, 100)).value());
+  EXPECT_GT(std::ranges::count(TheMapView().Info().objects, "Mill Road", &MapObject::name), 0);
   screen.ExpectTidy("map-cursor");
-}
-
-TestScreen& StartInTheDemoTown(TestApp& app, LatLon position) {
-  InstallBuiltMap(ContainerSlot::Base);
-  InstallBuiltMap(ContainerSlot::Detail);
-  app.WithStoredData([] {
-    WriteSettings(setting::ZoomLevel, 4);
-    WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
-    WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
-    WriteSettings(setting::MapOrientation, MapOrientation::NorthUp);
-  });
-  TestScreen& screen = app.StartAtPage(PageId::Map);
-  DeliverFix(MakeFix(position, 430), MakeVelocity(2, 0.6F));
-  screen.Refresh();
-  return screen;
 }
 
 TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {

@@ -10,19 +10,17 @@
 #include "shell/screens/navigation_page.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/maps/test_maps.h"
-#include "tests/support/test_paths.h"
 #include "tests/support/waypoints/test_waypoints.h"
 
 namespace plotvista::test {
 namespace {
 
-/// The whole program in Monaco, by keys alone.
-class SearchInMonaco : public testing::Test, public TestApp {
+/// The whole program in the demo town, by keys alone.
+class SearchInTown : public testing::Test, public TestApp {
  protected:
   void SetUp() override {
-    REQUIRE_FIELD_DATA();
     InstallBuiltMap(ContainerSlot::Base);
-    WriteContainer("detail00.imi", MonacoMap());
+    InstallBuiltMap(ContainerSlot::Detail);
     WithStoredData([] {
       WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
       WriteSettings(setting::ShowMapTips, false);
@@ -61,23 +59,23 @@ class SearchInMonaco : public testing::Test, public TestApp {
     EXPECT_LT(MetresBetween(GetWaypoint(GetTargetWaypoint().value())->position, shown), 0.1);
   }
 
-  const LatLon here_ = Degrees(43.7352, 7.4185);
+  const LatLon here_ = Offset(Degrees(49.2, 9.9), 90, 180);
 };
 
-TEST_F(SearchInMonaco, FindsAStreetByName) {
+TEST_F(SearchInTown, FindsAStreetByName) {
   ChooseFromMenu(Screen(), "GOTO");
-  FindByName("Streets, Roads", "rue gri");
-  EXPECT_EQ(Screen().ListRows(), std::vector<std::string>{"Rue Grimaldi"});
-  ShowOnMapAndGoTo("Rue Grimaldi", "search-street");
+  FindByName("Streets, Roads", "church l");
+  EXPECT_EQ(Screen().ListRows(), std::vector<std::string>{"Church Lane"});
+  ShowOnMapAndGoTo("Church Lane", "search-street");
 }
 
-TEST_F(SearchInMonaco, FindsTheNearestRestaurant) {
+TEST_F(SearchInTown, FindsTheNearestRestaurant) {
   ChooseFromMenu(Screen(), "GOTO");
   FindNearestRestaurants();
-  ShowOnMapAndGoTo("La Meranda", "search-restaurant");
+  ShowOnMapAndGoTo("Trattoria Sole", "search-restaurant");
 }
 
-TEST_F(SearchInMonaco, LooksNearTheCursorOnlyWhileTheUserHasOneOnTheMap) {
+TEST_F(SearchInTown, LooksNearTheCursorOnlyWhileTheUserHasOneOnTheMap) {
   StartAtPage(PageId::Map).Press(Key::Left);
   ChooseFromMenu(Screen(), "Routes");
   Screen().Choose("1 Empty");
@@ -93,7 +91,7 @@ TEST_F(SearchInMonaco, LooksNearTheCursorOnlyWhileTheUserHasOneOnTheMap) {
   Screen().ExpectTexts({"Nearest"});
 }
 
-TEST_F(SearchInMonaco, BuildsARouteThatTakesItsFoundPointsWithIt) {
+TEST_F(SearchInTown, BuildsARouteThatTakesItsFoundPointsWithIt) {
   AddTestWaypoint("HOME", here_);
   ChooseFromMenu(Screen(), "Routes");
   Screen().Choose("1 Empty");
@@ -104,7 +102,7 @@ TEST_F(SearchInMonaco, BuildsARouteThatTakesItsFoundPointsWithIt) {
   };
   addPoint([this] { FindNearestRestaurants(); });
   addPoint([this] { FindByName("User Waypoint", "h"); });
-  addPoint([this] { FindByName("Streets, Roads", "rue grim"); });
+  addPoint([this] { FindByName("Streets, Roads", "church"); });
   addPoint([this] { FindNearestRestaurants(); });
   Screen().ExpectTidy("search-route");
   ChooseFromMenu(Screen(), "Save Route");
@@ -112,11 +110,11 @@ TEST_F(SearchInMonaco, BuildsARouteThatTakesItsFoundPointsWithIt) {
   StartAtPage();
   ChooseFromMenu(Screen(), "GOTO");
   Screen().Press(Key::Right);
-  for (const char* row : {"User Waypoint", "Rue Grimaldi"}) Screen().Choose(row);
+  for (const char* row : {"User Waypoint", "Church Lane"}) Screen().Choose(row);
   for (const char* button : {"Edit WPT", "Save"}) Screen().TapText(button);  // Nothing is typed.
 
   StartAtPage();
-  EXPECT_EQ(RouteNames(0), "La Meranda HOME Rue Grimaldi La Meranda");
+  EXPECT_EQ(RouteNames(0), "Trattoria Sole HOME Church Lane Trattoria Sole");
   EXPECT_EQ(CountUserWaypoints(), 3);
   ChooseFromMenu(Screen(), "Routes");
   Screen().Press(Key::Down);

@@ -292,7 +292,7 @@ INSTANTIATE_TEST_SUITE_P(, FieldDayThreads, testing::Values(engine::Scheduling::
                          [](const auto& test) { return test.index == 0 ? "EngineInLockStep" : "EngineOnItsThreads"; });
 
 TEST(RecordedDay, RealMeasurementsGiveFixedSolutionsInTheWholeProgram) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m");
   const std::string set = "static-1m";
   Result<sky::Recording> recording = sky::ReadRecording(FieldSetFile(set, "rover.obs"), FieldSetFile(set, "nav.rnx"));
   ASSERT_TRUE(recording);
@@ -322,7 +322,7 @@ TEST(RecordedDay, RealMeasurementsGiveFixedSolutionsInTheWholeProgram) {
 }
 
 TEST(RecordedDay, APointSurveyedWithRealSbasMessagesIsStoredAsSuch) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/sbas");
   const std::string set = "sbas";
   Result<sky::Recording> recording = sky::ReadRecording(FieldSetFile(set, "rover.obs"), FieldSetFile(set, "nav.rnx"),
                                                         FieldSetFile(set, "messages.sbs"));

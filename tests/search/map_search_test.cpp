@@ -3,14 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 
 #include "base/code_page.h"
 #include "base/text.h"
 #include "tests/support/map_world/test_map_world.h"
 #include "tests/support/maps/test_maps.h"
-#include "tests/support/test_paths.h"
 #include "tests/support/waypoints/test_waypoints.h"
-#include "tools/mkmap/import/geojson.h"
 
 namespace plotvista::test {
 namespace {
@@ -129,25 +128,25 @@ TEST_F(MapSearch, FindsTheTownsOfAllMapsOnceAndAcrossTheDateLine) {
   }
 }
 
-TEST_F(MapSearch, FindsMonacosNearestRestaurantsAsItsSourceHasThem) {
-  REQUIRE_FIELD_DATA();
-  const auto source = mkmap::ParseGeoJson(ReadText(FieldDataPath("maps/monaco.geojson")));
-  std::vector<mkmap::SourceFeature> features = *source;
-  // Where the map puts the symbol of a restaurant that is an area is the importer's choice.
-  std::erase_if(features, [](const auto& feature) { return feature.points.empty(); });
+TEST_F(MapSearch, FindsTheNearestOfManyPlaces) {
+  std::mt19937 random(1);
+  const auto metres = [&random] { return std::uniform_real_distribution(0.0, 3000.0)(random); };
+  std::vector<mkmap::SourceFeature> features;
+  std::vector<LatLon> restaurants;
+  for (int i = 0; i < 600; ++i) {
+    const double north = metres();
+    const LatLon place = Offset(kCrossroads, north, metres());
+    features.push_back(Place("Elm Inn", "amenity", i % 2 == 0 ? "restaurant" : "pub", place));
+    if (i % 2 == 0) restaurants.push_back(place);
+  }
   OpenWith(features);
-  const MapTopic restaurants = Topic(Kind::PointsOfInterest, "Food & Drink", "Restaurant");
+  const MapTopic topic = Topic(Kind::PointsOfInterest, "Food & Drink", "Restaurant");
 
-  for (const LatLon origin : {kMonacoCentre, Degrees(43.728, 7.413), Degrees(43.75, 7.44), kCrossroads}) {
+  for (const LatLon origin : {Offset(kCrossroads, 1500, 1500), Offset(kCrossroads, -200, 2800), Degrees(43.7, 7.4)}) {
     std::vector<float> distances;
-    for (const mkmap::SourceFeature& feature : features) {
-      const auto amenity = feature.tags.find("amenity");
-      if (amenity == feature.tags.end() || amenity->second != "restaurant") continue;
-      distances.push_back(MetresBetween(origin, ToPosition(feature.points.front())));
-    }
+    for (const LatLon place : restaurants) distances.push_back(MetresBetween(origin, place));
     std::ranges::sort(distances);
-    distances.erase(std::ranges::unique(distances).begin(), distances.end());  // The source has some twice.
-    const SearchHits hits = FindNearestMapObjects(*set_, restaurants, origin, 20);
+    const SearchHits hits = FindNearestMapObjects(*set_, topic, origin, 20);
     ASSERT_EQ(hits.size(), 20u);
     for (std::size_t i = 0; i < hits.size(); ++i) EXPECT_NEAR(MetresBetween(origin, hits[i].position), distances[i], 1);
   }

@@ -13,4 +13,11 @@ std::filesystem::path FieldDataPath(std::string_view relative) {
   return (chosen ? std::filesystem::path(chosen) : SourcePath("../shared/data")) / relative;
 }
 
+std::string MissingFieldData(std::initializer_list<std::string> folders) {
+  for (const std::string& folder : folders) {
+    if (!std::filesystem::is_directory(FieldDataPath(folder))) return folder;
+  }
+  return {};
+}
+
 }  // namespace plotvista::test

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <initializer_list>
+#include <string>
 #include <string_view>
 
 namespace plotvista::test {
@@ -14,10 +16,14 @@ std::filesystem::path BuildPath(std::string_view relative);
 /// ../shared/data beside the checkout.
 std::filesystem::path FieldDataPath(std::string_view relative);
 
+/// The first of these folders of the field data that is absent, or nothing.
+std::string MissingFieldData(std::initializer_list<std::string> folders);
+
 }  // namespace plotvista::test
 
-/// Skips the running test where the field data is absent. CI fails on skipped tests.
-#define REQUIRE_FIELD_DATA()                                           \
-  if (std::filesystem::exists(::plotvista::test::FieldDataPath(""))) { \
-  } else                                                               \
-    GTEST_SKIP() << "no field data in " << ::plotvista::test::FieldDataPath("")
+/// `REQUIRE_FIELD_DATA("gnss/sbas", "maps")` skips the running test unless these folders of the field data are there.
+/// CI reads the message: it takes no other reason for a skipped test.
+#define REQUIRE_FIELD_DATA(...)                                                                          \
+  if (const std::string missing = ::plotvista::test::MissingFieldData({__VA_ARGS__}); missing.empty()) { \
+  } else                                                                                                 \
+    GTEST_SKIP() << "no field data: " << missing

@@ -53,7 +53,7 @@ void ExpectAsJudged(const Rtcm3Observations& message, const JudgedEpoch& judged)
 }
 
 TEST(RealStreams, Rtcm3GivesTheValuesOfConvbin) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   const Bytes bytes = Stream("base-2009-12-18.rtcm3");
   const auto judged = JudgeWithConvbin(bytes, "rtcm3");
   ASSERT_EQ(judged.size(), 186u);
@@ -80,7 +80,7 @@ TEST(RealStreams, Rtcm3GivesTheValuesOfConvbin) {
 }
 
 TEST(RealStreams, Rtcm3EnteredAtAnyByteLosesNoWholeEpoch) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   Bytes bytes = Stream("base-2009-12-18.rtcm3");
   bytes.resize(4000);
   std::vector<std::size_t> starts;
@@ -94,7 +94,7 @@ TEST(RealStreams, Rtcm3EnteredAtAnyByteLosesNoWholeEpoch) {
 }
 
 TEST(RealStreams, ModernMessagesGiveNothingAndDisturbNothing) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   const Bytes modern = Stream("msm-only-2012-10-14.rtcm3");
   const auto alone = DecodeRtcm3(modern);
   EXPECT_TRUE(alone.epochs.empty());
@@ -126,7 +126,7 @@ const JudgedEpoch& EpochOf(const Record& record, const std::vector<JudgedEpoch>&
 }
 
 TEST(RealStreams, Rtcm23GivesTheValuesOfConvbin) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   const Bytes bytes = Stream("base-2009-12-18.rtcm2");
   const auto judged = JudgeWithConvbin(bytes, "rtcm2");
   const auto decoded = DecodeRtcm23(bytes);
@@ -156,7 +156,7 @@ TEST(RealStreams, Rtcm23GivesTheValuesOfConvbin) {
 }
 
 TEST(RealStreams, Rtcm23EnteredAtAnyByteLosesNoWholeEpoch) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   const Bytes bytes = Stream("base-2009-12-18.rtcm2");
   const ByteSpan piece = ByteSpan(bytes).subspan(20000, 4000);
   const auto all = DecodeRtcm23(piece).All<Rtcm23Pseudoranges>();
@@ -170,7 +170,7 @@ TEST(RealStreams, Rtcm23EnteredAtAnyByteLosesNoWholeEpoch) {
 }
 
 TEST(RealStreams, NeitherDecoderTakesTheOtherStandard) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   EXPECT_TRUE(DecodeRtcm3(Stream("base-2009-12-18.rtcm2")).epochs.empty());
   EXPECT_TRUE(DecodeRtcm23(Stream("base-2009-12-18.rtcm3")).epochs.empty());
 }

@@ -37,7 +37,7 @@ sky::Recording ReadSbasSet() {
 class FieldSet : public testing::TestWithParam<std::string> {
  protected:
   void SetUp() override {
-    REQUIRE_FIELD_DATA();
+    REQUIRE_FIELD_DATA("gnss/" + GetParam());
     recording_ = *sky::ReadRecording(FieldSetFile(GetParam(), "rover.obs"), FieldSetFile(GetParam(), "nav.rnx"));
   }
 
@@ -65,6 +65,7 @@ TEST_P(FieldSet, DgpsIsGoodToDecimetres) {
 
 /// The SBAS recording lacks the broadcast ionosphere that a receiver would have. Even that of another year will do.
 TEST_P(FieldSet, ItsIonosphereKeepsTheSbasSetWithinMetresFromTheStart) {
+  REQUIRE_FIELD_DATA("gnss/sbas");
   sky::Recording sbasSet = ReadSbasSet();
   sbasSet.navigation.ionosphere = recording_.navigation.ionosphere;
   const PositionErrors errors = Score("sbas", RunFilter(sbasSet));
@@ -72,12 +73,11 @@ TEST_P(FieldSet, ItsIonosphereKeepsTheSbasSetWithinMetresFromTheStart) {
   EXPECT_LT(errors.Worst(), 8);
 }
 
-INSTANTIATE_TEST_SUITE_P(All, FieldSet,
-                         testing::Values("simulator-moving", "static-1m", "static-3km-30s", "drive-5km"));
+INSTANTIATE_TEST_SUITE_P(All, FieldSet, testing::ValuesIn(kBaseAndRoverSets));
 
 /// The set has no broadcast ionosphere, so the height is some 8 m off until the SBAS grid has come in.
 TEST(SbasSet, IsWithinMetresOnceCorrected) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/sbas");
   const sky::Recording recording = ReadSbasSet();
   auto epochs = RunFilter(recording);
   const PositionErrors autonomous = Score("sbas", RunFilter(recording, {engine::UnifixMode::Autonomous}));

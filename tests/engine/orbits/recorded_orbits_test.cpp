@@ -157,7 +157,7 @@ Comparison CompareWithPrecise(const std::vector<Broadcast<Ephemeris>>& broadcast
 Vector3 Unchanged(const Vector3& position) { return position; }
 
 TEST(RecordedOrbits, GpsAgreesWithThePreciseOrbits) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/orbits");
   const Comparison result =
       CompareWithPrecise(ReadGps("gnss/orbits/gps-2010-07-01.rnx"), 7200, "gnss/orbits/gps-2010-07-01.sp3", Unchanged);
   EXPECT_GT(result.count, 2800);
@@ -167,7 +167,7 @@ TEST(RecordedOrbits, GpsAgreesWithThePreciseOrbits) {
 }
 
 TEST(RecordedOrbits, GlonassAgreesWithThePreciseOrbitsButForTheOldFrame) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/orbits");
   auto broadcast = ReadGlonass("gnss/orbits/glonass-2009-04-01.09g", 15);
   for (auto& entry : broadcast) entry.ephemeris.issue = static_cast<int>(entry.ephemeris.tb / 900);
   const auto compare = [&](Vector3 (*toPreciseFrame)(const Vector3&)) {
@@ -185,7 +185,7 @@ TEST(RecordedOrbits, GlonassAgreesWithThePreciseOrbitsButForTheOldFrame) {
 
 // The expected values are those in the trace of rnx2rtkp 2.4.3 for the first epoch of this recording.
 TEST(RecordedOrbits, GpsAgreesWithRtklibToTheMillimetre) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m");
   struct Case {
     int prn;
     double pseudorange;

@@ -5,8 +5,8 @@
 #include <random>
 
 #include "tests/support/engine_log/captured_log.h"
-#include "tests/support/test_paths.h"
 #include "tools/sky/receiver_encoder.h"
+#include "tools/sky/simulated_sky.h"
 
 namespace plotvista::engine {
 namespace {
@@ -96,47 +96,52 @@ void ExpectSameMeasurements(const RoverRawEpoch& decoded, const sky::Epoch& reco
     ASSERT_NE(observation, recorded.observations.end());
     ASSERT_NEAR(satellite.ca.travelTime * kSpeedOfLight, observation->l1.code, 1e-7);
     ASSERT_EQ(satellite.ca.carrierPhase, observation->l1.phase);
-    ASSERT_TRUE(observation->l1.strength == 0 || satellite.ca.snr == std::lround(observation->l1.strength));
+    ASSERT_EQ(satellite.ca.snr, std::lround(observation->l1.strength));
     ASSERT_TRUE(first || !observation->l1.lossOfLock || observation->l1.phase == 0 ||
                 satellite.ca.warnings.LossOfLock());
   }
 }
 
-TEST(RawMessageDecoder, GivesBackRecordingsFromANoisyStreamInAnyChunking) {
-  REQUIRE_FIELD_DATA();
-  for (const std::string set : {"static-3km-30s", "drive-5km", "sbas"}) {
-    const auto folder = test::FieldDataPath("gnss/" + set);
-    const auto recording =
-        sky::ReadRecording(folder / "rover.obs", folder / "nav.rnx", set == "sbas" ? folder / "messages.sbs" : "");
-    ASSERT_TRUE(recording) << recording.Error().message;
-
-    std::mt19937 random(1);
-    sky::ReceiverEncoder receiver;
-    std::string stream;
-    std::vector<SbaDatMessage> sbasSent;
-    for (const sky::Epoch& epoch : recording->epochs) {
-      const auto messages = receiver.Compose(epoch, recording->navigation, recording->sbasMessages);
-      stream += WithNoise(messages, random);
-      sbasSent.insert(sbasSent.end(), messages.sbaDat.begin(), messages.sbaDat.end());
+TEST(RawMessageDecoder, GivesBackARecordingFromANoisyStreamInAnyChunking) {
+  sky::Station rover{.track = sky::StandAt(sky::PlaceAt(48, 11, 500))};
+  for (int prn = 1; prn <= sky::kGpsSatelliteCount; ++prn) {
+    rover.faults.slips.push_back({prn, std::chrono::seconds(20 + prn), 3, true});
+    rover.faults.outages.push_back({prn, std::chrono::seconds(100 + prn), std::chrono::seconds(100 + 3 * prn)});
+  }
+  sky::Recording recording = sky::SimulatedSky().Record(rover, 250);
+  for (const sky::Epoch& epoch : recording.epochs) {
+    for (const int prn : {129, 137}) {
+      const auto second = static_cast<std::uint8_t>(recording.sbasMessages.size());
+      recording.sbasMessages.push_back(sky::MakeSbasMessage(epoch.time, prn, Bytes{0x53, 26 << 2, second, '$', '*'}));
     }
-    stream += std::string(200, '\n');  // Completes a cut message at the very end.
+  }
 
-    for (const std::size_t largestChunk : {1, 50, 100000}) {
-      SCOPED_TRACE(set + " in chunks of up to " + std::to_string(largestChunk));
-      Decoded decoded;
-      RawMessageDecoder decoder(decoded);
-      for (ByteSpan rest = AsBytes(stream); !rest.empty();) {
-        const std::size_t size = std::min<std::size_t>(rest.size(), 1 + random() % largestChunk);
-        decoder.Push(rest.first(size));
-        rest = rest.subspan(size);
-      }
-      ASSERT_EQ(decoded.epochs.size(), recording->epochs.size());
-      for (std::size_t i = 0; i < decoded.epochs.size(); ++i) {
-        ASSERT_NO_FATAL_FAILURE(ExpectSameMeasurements(decoded.epochs[i], recording->epochs[i], i == 0))
-            << "epoch " << i;
-      }
-      EXPECT_TRUE(decoded.sbasDat == sbasSent);
+  std::mt19937 random(1);
+  sky::ReceiverEncoder receiver;
+  std::string stream;
+  std::vector<SbaDatMessage> sbasSent;
+  for (const sky::Epoch& epoch : recording.epochs) {
+    const auto messages = receiver.Compose(epoch, recording.navigation, recording.sbasMessages);
+    stream += WithNoise(messages, random);
+    sbasSent.insert(sbasSent.end(), messages.sbaDat.begin(), messages.sbaDat.end());
+  }
+  stream += std::string(200, '\n');  // Completes a cut message at the very end.
+  ASSERT_EQ(sbasSent.size(), recording.sbasMessages.size());
+
+  for (const std::size_t largestChunk : {1, 50, 100000}) {
+    SCOPED_TRACE(largestChunk);
+    Decoded decoded;
+    RawMessageDecoder decoder(decoded);
+    for (ByteSpan rest = AsBytes(stream); !rest.empty();) {
+      const std::size_t size = std::min<std::size_t>(rest.size(), 1 + random() % largestChunk);
+      decoder.Push(rest.first(size));
+      rest = rest.subspan(size);
     }
+    ASSERT_EQ(decoded.epochs.size(), recording.epochs.size());
+    for (std::size_t i = 0; i < decoded.epochs.size(); ++i) {
+      ASSERT_NO_FATAL_FAILURE(ExpectSameMeasurements(decoded.epochs[i], recording.epochs[i], i == 0)) << "epoch " << i;
+    }
+    EXPECT_TRUE(decoded.sbasDat == sbasSent);
   }
 }
 

@@ -42,7 +42,7 @@ struct CorrectedEpoch {
 
 class RecordedSbas : public testing::Test {
  protected:
-  void SetUp() override { REQUIRE_FIELD_DATA(); }
+  void SetUp() override { REQUIRE_FIELD_DATA("gnss/sbas"); }
 
   void Play(SvSet allowed = {}) {
     fed.source->Configure({.kfp = {.allowedSbasSatellites = allowed}});

@@ -8,9 +8,9 @@
 #include "engine/corrections/rtcm3/transport.h"
 #include "engine/streams/base/rtcm3_base_thread.h"
 #include "tests/support/engine_rig/engine_rig.h"
+#include "tests/support/rinex/rinex_writer.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
-#include "tests/support/test_paths.h"
 #include "tools/sky/rinex.h"
 #include "tools/sky/seeded_noise.h"
 #include "tools/sky/simulated_sky.h"
@@ -63,32 +63,30 @@ class BaseStation : public testing::Test {
 };
 
 TEST_F(BaseStation, OutsideProgramsReadItAndFixABaselineAgainstIt) {
-  REQUIRE_FIELD_DATA();
-  const std::filesystem::path set = FieldDataPath("gnss/static-1m");
-  const Vector3 base{-3817681.1213, 3562839.4311, 3650159.1593};
-  const sky::Ecef rover{-3817681.3807, 3562839.9785, 3650158.3760};
-  const auto recording = sky::ReadRecording(set / "base.obs", set / "nav.rnx");
-  maintain_.ChangePos(base);
+  constexpr int kSeconds = 300;
+  const sky::Ecef place = sky::Horizon(place_).Offset({300, -200, 10});
+  const sky::Recording rover = sky_.Record({.track = sky::StandAt(place), .noise = sky::kNoNoise}, kSeconds);
+  station_.noise = sky::kNoNoise;
+  maintain_.ChangePos(ToVector3(place_));
   maintain_.ChangeID(321);
   maintain_.ChangeAntName("ADVNULLANTENNA");
-  for (const sky::Epoch& epoch : recording->epochs) {
-    rig_.Feed(epoch, *recording);
-    thread_->Step();
-  }
+  RunUntil(std::chrono::seconds(kSeconds));
   const TempFolder folder;
   WriteBytes(folder / "base.rtcm3", stream_);
+  WriteText(folder / "rover.obs", sky::FormatRinexObservations(rover.epochs));
+  WriteText(folder / "nav.rnx", sky::FormatRinexNavigation(rover.navigation));
 
   const std::string decoded = RunCommand({"gpsdecode"}, std::string(AsText(stream_))).output;
   for (const char* text : {"\"type\":1002", "\"type\":1006", "\"station_id\":321", "\"desc\":\"ADVNULLANTENNA\""}) {
     EXPECT_THAT(decoded, HasSubstr(text));
   }
 
-  RunCommand({"convbin", "-r", "rtcm3", "-tr", "2024/06/24", "08:00:00", "-v", "3.03", "-o", folder / "base.obs",
+  RunCommand({"convbin", "-r", "rtcm3", "-tr", "2026/12/26", "12:00:00", "-v", "3.03", "-o", folder / "base.obs",
               folder / "base.rtcm3"});
   const Vector3 sent = Sent<Rtcm3Station>().at(0).position;
   std::istringstream solutions(RunCommand({"rnx2rtkp", "-p", "2", "-f", "1", "-m", "10", "-e", "-r",
                                            std::to_string(sent.x), std::to_string(sent.y), std::to_string(sent.z),
-                                           set / "rover.obs", folder / "base.obs", set / "nav.rnx"})
+                                           folder / "rover.obs", folder / "base.obs", folder / "nav.rnx"})
                                    .output);
   int fixed = 0;
   for (std::string line; std::getline(solutions, line);) {
@@ -97,7 +95,7 @@ TEST_F(BaseStation, OutsideProgramsReadItAndFixABaselineAgainstIt) {
     sky::Ecef at;
     if (!(std::istringstream(line) >> week >> seconds >> at.x >> at.y >> at.z >> quality) || quality != 1) continue;
     ++fixed;
-    EXPECT_LT(sky::Length(at - rover), 0.02) << line;
+    EXPECT_LT(sky::Length(at - place), 0.02) << line;
   }
   EXPECT_GT(fixed, 280);  // of the 289 epochs after the warm-up
 }

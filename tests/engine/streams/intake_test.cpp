@@ -314,7 +314,7 @@ TEST(ResolveHour, CrossesHoursAndWeeksInBothDirections) {
 }
 
 TEST(RealStreams, AreRecognisedInTurnAndGiveTheirStation) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/streams");
   EngineRig rig;
   rig.source->AddEphemeris({SvNumber(1), GpsEphemeris{.week = 1562, .timeOfWeek = 515000}});
   const auto logOf = [&](const char* file) {

@@ -319,7 +319,7 @@ TEST_F(MapRendererTest, TheWorldAndTheTownShowAtEveryLevel) {
 }
 
 TEST_F(MapRendererTest, MonacoShowsAtEveryLevel) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("maps");
   MountBuiltMap(ContainerSlot::Base);
   MountContainer(MonacoMap(), ContainerSlot::Detail);
   Load();

@@ -12,7 +12,7 @@ namespace plotvista::test {
 // The GNSS recordings of the field data: see `REQUIRE_FIELD_DATA`.
 
 /// Those that have a base station.
-inline constexpr const char* kBaseAndRoverSets[] = {"simulator-moving", "static-1m", "static-3km-30s", "drive-5km"};
+inline const std::string kBaseAndRoverSets[] = {"simulator-moving", "static-1m", "static-3km-30s", "drive-5km"};
 
 std::filesystem::path FieldSetFile(const std::string& set, const std::string& name);
 

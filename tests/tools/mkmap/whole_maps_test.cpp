@@ -142,7 +142,7 @@ TEST_F(WholeMaps, StartUpFindsTheDemoTown) {
 class Monaco : public WholeMaps, public testing::WithParamInterface<std::size_t> {
  protected:
   void SetUp() override {
-    REQUIRE_FIELD_DATA();
+    REQUIRE_FIELD_DATA("maps");
     initGEOS(nullptr, nullptr);
     store_.budget.SetLimit(GetParam());
     test::MountContainer(test::MonacoMap(), ContainerSlot::Detail);

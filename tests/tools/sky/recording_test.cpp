@@ -147,7 +147,7 @@ TEST(Rinex, FaultsAreReportedWithTheirLine) {
 }
 
 TEST(Recording, RealMeasurementsFitOurOrbitsAlsoOnAnotherDate) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/simulator-moving", "gnss/static-1m", "gnss/static-3km-30s", "gnss/drive-5km", "gnss/sbas");
   for (const char* name : {"simulator-moving", "static-1m", "static-3km-30s", "drive-5km", "sbas"}) {
     const auto set = test::FieldDataPath("gnss") / name;
     Result<Recording> recording = ReadRecording(set / "rover.obs", set / "nav.rnx");
@@ -179,10 +179,13 @@ TEST(Recording, TheHeadersPositionHoldsOnlyWhileTheReceiverIsNearIt) {
 }
 
 TEST(Recording, SbasMessagesGetTheirCrc) {
-  REQUIRE_FIELD_DATA();
-  const auto messages = ReadSbasMessages(test::FieldDataPath("gnss/sbas/messages.sbs"));
+  const test::TempFolder folder;
+  test::WriteText(folder / "a.sbs", "2450 561601 137 63 : 53FC" + std::string(54, '0') + "\n2450 561600 129 26 : 5368" +
+                                        std::string(52, '7') + "C0\n");
+  const auto messages = ReadSbasMessages(folder / "a.sbs");
   ASSERT_TRUE(messages) << messages.Error().message;
-  EXPECT_EQ(messages->front().time, AtWeek(1481, 108093s));
+  ASSERT_EQ(messages->size(), 2u);
+  EXPECT_EQ(messages->front().time, kSaturdayNoon);
   EXPECT_EQ(messages->front().Type(), 26);
   for (const SbasMessage& message : *messages) EXPECT_EQ(Crc24q(message.bits), 0u);
 }

@@ -22,7 +22,7 @@ int StrongestPrn(const sky::Recording& recording) {
 }
 
 TEST(RtkOnRecordings, FixesMostEpochsToTheCentimetre) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/simulator-moving", "gnss/static-1m", "gnss/static-3km-30s");
   struct Case {
     const char* set;
     bool stationary;
@@ -49,7 +49,7 @@ TEST(RtkOnRecordings, FixesMostEpochsToTheCentimetre) {
 }
 
 TEST(RtkOnRecordings, ADriveThatIsHardOnOneFrequencyStaysWithinHalfAMetreAndIsNeverWronglyFixed) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/drive-5km");
   const Score score = RecordedTrial("drive-5km").Run();
   EXPECT_GE(score.epochs.size(), 330U);
   EXPECT_LE(score.Of(false).horizontalRms, 0.5);
@@ -57,7 +57,7 @@ TEST(RtkOnRecordings, ADriveThatIsHardOnOneFrequencyStaysWithinHalfAMetreAndIsNe
 }
 
 TEST(PositionsOnRecordings, AreWithinThreeTimesTheirStatedErrors) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m", "gnss/drive-5km");
   struct Case {
     solve::Mode mode;
     double largestRms;
@@ -84,7 +84,7 @@ TEST(PositionsOnRecordings, AreWithinThreeTimesTheirStatedErrors) {
 }
 
 TEST(RtkOnRecordings, FixesRightlyWhereverItStartsButNotBeforeTheSearchesHaveAgreed) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m", "gnss/static-3km-30s");
   for (const auto& [set, fewestFloat] : {std::pair("static-1m", 5), {"static-3km-30s", 2}}) {
     for (int start = 0; start <= 80; start += 20) {
       SCOPED_TRACE(testing::Message() << set << " from epoch " << start);
@@ -99,7 +99,7 @@ TEST(RtkOnRecordings, FixesRightlyWhereverItStartsButNotBeforeTheSearchesHaveAgr
 }
 
 TEST(RtkOnRecordings, TheFixOutlastsEpochsThatAreMissingFromTheFile) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m");
   constexpr int kFirstGap = 60;
   for (const int lost : {2, 5, 14}) {
     SCOPED_TRACE(lost);
@@ -115,7 +115,7 @@ TEST(RtkOnRecordings, TheFixOutlastsEpochsThatAreMissingFromTheFile) {
 }
 
 TEST(RtkOnRecordings, AnUnflaggedSlipOfOneCycleCostsOnlyItsSatelliteAndOnlyForSixEpochs) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m");
   constexpr int kSlip = 100;
   const Score score = RecordedTrial("static-1m", [](sky::Recording& rover) {
                         ChangeEpochs(rover, kSlip, INT_MAX, [prn = StrongestPrn(rover)](sky::Observation& observation) {
@@ -130,7 +130,7 @@ TEST(RtkOnRecordings, AnUnflaggedSlipOfOneCycleCostsOnlyItsSatelliteAndOnlyForSi
 }
 
 TEST(RtkOnRecordings, TheFixReturnsAfterAllSignalsWereWeak) {
-  REQUIRE_FIELD_DATA();
+  REQUIRE_FIELD_DATA("gnss/static-1m");
   const Score score =
       RecordedTrial("static-1m", [](sky::Recording& rover) {
         ChangeEpochs(rover, 100, 103, [](sky::Observation& observation) { observation.l1.strength = 30; });
