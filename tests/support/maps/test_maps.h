@@ -20,7 +20,7 @@ Members SmallestBaseMap();
 Members ImportDetailMap(std::string_view geoJson);
 Members ImportDetailMap(std::span<const mkmap::SourceFeature> features);
 
-/// Monaco from the field data, as a detail map. Call `REQUIRE_FIELD_DATA()` first.
+/// Monaco from the field data, as a detail map. Call `REQUIRE_FIELD_DATA("maps")` first.
 Members MonacoMap();
 
 /// Copies the map that the build made for a slot, the world or the demo town, into the internal memory under its
