@@ -269,6 +269,9 @@ TEST_F(OnTheWay, AStraightWayHasItsProfileInEachTrackMode) {
     walkTo(1000, -0.15);
     walkTo(1200, 0);
     expectProfile(1200, 160);
+    OpenFromMenu("Routes");
+    OpenFromMenu("Activate Backtrk");
+    EXPECT_EQ(GetTrackBackLegCount(), mode == TrackMode::EveryTwentieth ? GetTrackExtent().count - 1 : 1);
   }
 }
 

@@ -52,13 +52,14 @@ std::vector<RoutePointRef> CreateNumberedWaypoints(const std::vector<TrackPoint>
 int CreateBacktrackRoute(double antennaHeight) {
   const Lock lock = LockGlobalData();
   CloseTrail();
-  const TrackExtent track = GetTrackExtent();
+  const std::vector<TrackPoint> track = GetTrackCorners();
   const auto route = FindFreeRoute();
   const auto prefix = FindFreeNamePrefix();
-  const bool hasRoom = kUserWaypointCount - CountUserWaypoints() >= std::min(track.count, kMaxRoutePoints);
-  if (track.count < 2 || !route || !prefix || !hasRoom) return 0;
+  const bool hasRoom =
+      kUserWaypointCount - CountUserWaypoints() >= std::min(static_cast<int>(track.size()), kMaxRoutePoints);
+  if (track.size() < 2 || !route || !prefix || !hasRoom) return 0;
 
-  const auto points = CreateNumberedWaypoints(SimplifyTrack(GetTrackPoints(), track.length), *prefix, antennaHeight);
+  const auto points = CreateNumberedWaypoints(SimplifyTrack(track, GetTrackExtent().length), *prefix, antennaHeight);
   if (BuildRoute(*route, points)) return static_cast<int>(points.size());
   for (const RoutePointRef& point : points) DeleteWaypoint(point.slot);
   return 0;

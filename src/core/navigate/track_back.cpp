@@ -65,7 +65,7 @@ void PlaceLegEnds(int leg) {
 bool StartTrackBack(bool backward) {
   const Lock lock = LockGlobalData();
   FinishTrackRecording();  // Or the way back would cut the last corner.
-  const std::vector<TrackPoint> track = GetTrackPoints();
+  const std::vector<TrackPoint> track = GetTrackCorners();
   std::vector<LatLon> points = PickPoints(track);
   if (points.size() < 2) {
     if (IsTrackBackActive()) ResetTrackBack();

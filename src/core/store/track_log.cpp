@@ -16,6 +16,8 @@ namespace plotvista {
 namespace {
 
 constexpr std::size_t kCheckOffset = 64016;
+constexpr std::int16_t kCorner = 0;
+constexpr std::int16_t kClimb = 1;
 
 /// Metres and seconds.
 struct AutomaticMode {
@@ -46,12 +48,18 @@ const TrackPoint& PointAtAge(int age) {
   return Log().ring[(Log().extent.head + kTrackCapacity - age) % kTrackCapacity];
 }
 
+/// The oldest point when there is none.
+const TrackPoint& NewestCorner() {
+  int age = 0;
+  while (age + 1 < Log().extent.count && !PointAtAge(age).isCorner) ++age;
+  return PointAtAge(age);
+}
+
 void RecordAfterInterval(const FixRecord& fix) {
   Log().bends = {};
   Log().lastSeen = fix;
-  Log().lastBend = PositionToMercator(fix.position);
   if (Log().extent.count == 0 ||
-      ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= GetTrackRecordingInterval()) {
+      ComputeDistanceFast(NewestCorner().Position(), fix.position) >= GetTrackRecordingInterval()) {
     AppendTrackPoint(fix);
     Log().recordedInThisRun = true;
   }
@@ -69,9 +77,11 @@ void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const double reach = mode.reach + mode.reachTime * GetVelocityRecord().value_or(VelocityRecord{}).speed;
   const double reachSquared = Square(reach * kMercatorUnitsPerMetre / std::cos(fix.position.latitude));
   const BendLimits limits{.reach = reachSquared, .lateral = reachSquared / 4, .turn = kLeastTurnSineSquared};
-  const bool turns = Log().bends.Detect(step, MercatorStep::Between(Log().lastBend, before).LengthSquared(), limits);
-  if (turns) Log().lastBend = before;
-  if (turns || std::abs(bend.height - PointAtAge(0).height) >= kLeastClimb) AppendTrackPoint(bend);
+  const double reachedSquared = MercatorStep::Between(NewestCorner().mercator, before).LengthSquared();
+  const bool turns = Log().bends.Detect(step, reachedSquared, limits);
+  if (!turns && std::abs(bend.height - PointAtAge(0).height) < kLeastClimb) return;
+  AppendTrackPoint(bend);
+  Log().ring[Log().extent.head].isCorner = turns;
 }
 
 void WritePoint(ByteWriter& out, const TrackPoint& point) {
@@ -82,7 +92,7 @@ void WritePoint(ByteWriter& out, const TrackPoint& point) {
   out.I32(point.mercator.x);
   out.I32(point.mercator.y);
   out.I16(static_cast<std::int16_t>(point.time.week));
-  out.Fill(2);
+  out.I16(point.isCorner ? kCorner : kClimb);
 }
 
 TrackPoint ReadPoint(ByteReader& in) {
@@ -93,7 +103,7 @@ TrackPoint ReadPoint(ByteReader& in) {
   point.height = in.F32();
   point.mercator = {in.I32(), in.I32()};
   point.time.week = in.I16();
-  in.Skip(2);
+  point.isCorner = in.I16() != kClimb;
   return point;
 }
 
@@ -129,6 +139,13 @@ std::vector<TrackPoint> GetTrackPoints() {
   std::vector<TrackPoint> points;
   points.reserve(Log().extent.count);
   for (int age = Log().extent.count - 1; age >= 0; --age) points.push_back(PointAtAge(age));
+  return points;
+}
+
+std::vector<TrackPoint> GetTrackCorners() {
+  std::vector<TrackPoint> points = GetTrackPoints();
+  if (!points.empty()) points.front().isCorner = points.back().isCorner = true;
+  std::erase_if(points, [](const TrackPoint& point) { return !point.isCorner; });
   return points;
 }
 

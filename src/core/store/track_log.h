@@ -24,6 +24,8 @@ struct TrackPoint {
   float longitude = 0;
   float height = 0;  ///< Metres above the ellipsoid
   MercatorPoint mercator;
+  /// False for what the automatic modes recorded for its height alone, on a straight way.
+  bool isCorner = true;
 
   LatLon Position() const { return {latitude, longitude}; }
   bool operator==(const TrackPoint&) const = default;
@@ -40,13 +42,15 @@ TrackExtent GetTrackExtent();
 std::optional<TrackPoint> GetTrackPoint(int slot);
 /// Oldest first.
 std::vector<TrackPoint> GetTrackPoints();
+/// Of these the corners and both ends: the way without its profile.
+std::vector<TrackPoint> GetTrackCorners();
 
 /// Records the fix when the track mode asks for it; in the automatic modes, the bend that the fix reveals.
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
-/// Whenever recording ends, and before the track is followed or its profile shown: the automatic modes wait for a bend,
-/// so the straight stretch since the last one is recorded now.
+/// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
+/// the last one is recorded now.
 void FinishTrackRecording();
 /// The user's choice.
 void ChooseTrackMode(TrackMode mode);
@@ -80,7 +84,6 @@ struct TrackLog : Singleton<TrackLog> {
   bool recordedInThisRun = false;
   WeekTime lastTime;
   FixRecord lastSeen;
-  MercatorPoint lastBend;  ///< Or where the recording began. Only climbs were recorded since.
   BendDetector bends;
 };
 

@@ -1,5 +1,7 @@
 #include "navscreens/routes/route_options_screen.h"
 
+#include "core/geodesy/great_circle.h"
+#include "core/store/fix_store.h"
 #include "core/store/route_store.h"
 #include "core/store/status_word.h"
 #include "core/store/track_log.h"
@@ -12,10 +14,19 @@
 namespace plotvista {
 namespace {
 
+/// The profile goes on from the last point to the unit. On a straight way the automatic modes may have only one so far.
+bool HasTrackProfile() {
+  const std::vector<TrackPoint> track = GetTrackPoints();
+  if (track.size() != 1) return !track.empty();
+  const std::optional<FixRecord> fix = GetCurrentFix();
+  const float interval = GetTrackRecordingInterval();
+  return fix && fix->IsMeasured() && interval > 0 &&
+         ComputeDistanceFast(track.front().Position(), fix->position) >= interval;
+}
+
 void ChooseTrack() {
-  if (HasStatus(Status::SimulatorRunning)) return ShowBriefInfo(TextId::TrackIsNotAvailable);
-  FinishTrackRecording();
-  GetTrackExtent().count > 1 ? ShowTrackProfile() : ShowBriefInfo(TextId::TrackIsNotAvailable);
+  const bool available = !HasStatus(Status::SimulatorRunning) && HasTrackProfile();
+  available ? ShowTrackProfile() : ShowBriefInfo(TextId::TrackIsNotAvailable);
 }
 
 void ChooseRoute() {

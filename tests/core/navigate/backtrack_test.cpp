@@ -52,6 +52,29 @@ TEST_F(BacktrackTest, TrackBackLeadsRoundTheLastCorner) {
   EXPECT_LT(ComputeDistanceBearing(target, Offset(kHome, 500, 0)).length, 20);
 }
 
+TEST_F(BacktrackTest, TheWayBackOverAHillTurnsOnlyAtItsCorners) {
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::AutoFine}) {
+    ClearTrackLog();
+    WriteSettings(setting::TrackMode, mode);
+    const LatLon corner = Offset(kHome, 720, 0);
+    for (int way = 0; way <= 1440; way += 12) {
+      const LatLon place = way > 720 ? Offset(corner, 0, way - 720) : Offset(kHome, way, 0);
+      DeliverFix(MakeFix(place, static_cast<float>(100 + 0.2 * std::min(way, 1440 - way))),
+                 MakeVelocity(1, way > 720 ? kHalfPi : 0));
+    }
+    EXPECT_GT(GetTrackExtent().count, 30) << "it has a profile";
+    FinishTrackRecording();
+    ASSERT_TRUE(SaveMemoryFile());
+    Restart();
+
+    ASSERT_TRUE(StartTrackBack());
+    EXPECT_EQ(GetTrackBackLegCount(), 2);
+    EXPECT_LT(ComputeDistanceBearing(GetWaypoint(kTrackBackEndSlot)->position, corner).length, 1);
+    ResetTrackBack();
+    EXPECT_EQ(CreateBacktrackRoute(), 3);
+  }
+}
+
 TEST_F(BacktrackTest, AShortTrackBecomesARoutePointForPoint) {
   DeliverFix(kHome);
   ClearTrackLog();
