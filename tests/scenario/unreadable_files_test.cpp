@@ -157,18 +157,20 @@ INSTANTIATE_TEST_SUITE_P(Files, UnreadableFile, testing::ValuesIn(kFiles), [](co
   return name;
 });
 
-/// A road and a wood on the shore of Lake Constance, which only the base map has. The map is on the card, and in use.
+/// Two of these lie on the shore of Lake Constance, which only the base map has.
+constexpr std::string_view kRoad =
+    R"({"type": "Feature", "properties": {"highway": "primary"},
+        "geometry": {"type": "LineString", "coordinates": [[9.35, 47.58], [9.45, 47.62]]}})";
+constexpr std::string_view kWood =
+    R"({"type": "Feature", "properties": {"landuse": "forest"}, "geometry": {"type": "Polygon",
+        "coordinates": [[[9.39, 47.602], [9.4, 47.602], [9.4, 47.61], [9.39, 47.602]]]}})";
+
+/// The map is on the card, and in use.
 struct ShoreMapOnTheCard : testing::Test {
   ShoreMapOnTheCard() {
     InstallBuiltMap(ContainerSlot::Base);
     unit.InsertCard();
-    WriteContainer("shore.imi", ImportDetailMap(R"({"type": "FeatureCollection", "features": [
-        {"type": "Feature", "properties": {"highway": "primary"},
-         "geometry": {"type": "LineString", "coordinates": [[9.35, 47.58], [9.45, 47.62]]}},
-        {"type": "Feature", "properties": {"landuse": "forest"},
-         "geometry": {"type": "Polygon", "coordinates": [[[9.39, 47.602], [9.4, 47.602], [9.4, 47.61], [9.39, 47.602]]]}}
-        ]})"),
-                   Volume::Card);
+    WriteMap({kRoad, kWood});
     unit.WithStoredData([] {
       WriteSettings(setting::DetailMapName, "shore.imi");
       WriteSettings(setting::DetailMapVolume, static_cast<int>(Volume::Card));
@@ -178,6 +180,13 @@ struct ShoreMapOnTheCard : testing::Test {
     });
     unit.StartAtPage(PageId::Map).Refresh();
     ExpectColours({.road = true, .wood = true, .lake = false});
+  }
+
+  static void WriteMap(std::initializer_list<std::string_view> features) {
+    std::string list;
+    for (const std::string_view feature : features) list.append(list.empty() ? "" : ",").append(feature);
+    WriteContainer("shore.imi", ImportDetailMap(R"({"type": "FeatureCollection", "features": [)" + list + "]}"),
+                   Volume::Card);
   }
 
   struct Shown {
@@ -204,19 +213,38 @@ struct ShoreMapOnTheCard : testing::Test {
     EXPECT_FALSE(unit.Screen().Front<MessageDialog>());
   }
 
+  /// The last byte of the main roads.
+  BadSectors SpoilTheRoad() {
+    const Bytes map = ReadBytes(unit.PathOf("shore.imi", Volume::Card));
+    const auto directory = ContainerDirectory::ReadContainerDirectory(map, map.size());
+    const ContainerDirEntry mainRoads = *directory->FindMember("detail20.lay");
+    const std::uint32_t end = mainRoads.offset + mainRoads.size;
+    return BadSectors("shore.imi", end - 1, end);
+  }
+
+  void ExpectQuietWithoutTheRoad(const BadSectors& sector) {
+    const int before = sector.CountTries();
+    unit.Screen().Advance(14min);
+    EXPECT_FALSE(unit.Screen().Front<MessageDialog>());
+    EXPECT_LE(sector.CountTries() - before, 3) << "each takes seconds";
+    ExpectColours({.road = false, .wood = true, .lake = true});
+  }
+
   FedUnit unit;
 };
 
 TEST_F(ShoreMapOnTheCard, LacksOnlyWhatABadSectorHas) {
-  const Bytes map = ReadBytes(unit.PathOf("shore.imi", Volume::Card));
-  const auto directory = ContainerDirectory::ReadContainerDirectory(map, map.size());
-  const ContainerDirEntry mainRoads = *directory->FindMember("detail20.lay");
   {
-    const BadSectors sector("shore.imi", mainRoads.offset, mainRoads.offset + mainRoads.size);
+    const BadSectors sector = SpoilTheRoad();
     ReadTheMapAnew();
     ExpectToBeToldOnce();
     unit.Screen().ExpectTidy("map-bad-sector");
-    ExpectColours({.road = false, .wood = true, .lake = true});
+    ExpectQuietWithoutTheRoad(sector);
+    unit.RemoveCard();
+    unit.Screen().Refresh();
+    unit.InsertCard();
+    ExpectToBeToldOnce();
+    ExpectQuietWithoutTheRoad(sector);
   }
   unit.Screen().Advance(2min);
   ExpectColours({.road = true, .wood = true, .lake = false});

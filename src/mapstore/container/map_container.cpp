@@ -36,11 +36,9 @@ std::optional<MemberHandle> MapContainer::OpenMember(std::string_view name) cons
 }
 
 bool MapContainer::Recover() {
-  std::optional<File> found = file_->FindAgain();
   // Another map of that name has its members elsewhere.
-  if (!found || found->Size() != fileSize_ || ReadDirectory(*found) != directory_) return false;
-  file_->Replace(std::move(*found));
-  return true;
+  return file_->Recover(
+      [this](const File& found) { return found.Size() == fileSize_ && ReadDirectory(found) == directory_; });
 }
 
 }  // namespace plotvista

@@ -36,6 +36,7 @@ class MapContainer {
   /// Nothing when the directory is not valid.
   static std::optional<MapContainer> Open(File file);
 
+  const WatchedFile& Watched() const { return *file_; }
   const std::filesystem::path& Path() const { return file_->Path(); }
   std::uint64_t FileSize() const { return fileSize_; }
   bool HasMember(std::string_view name) const { return directory_.FindMember(name) != nullptr; }

@@ -89,9 +89,8 @@ Result<TiffImage> TiffImage::Open(const std::filesystem::path& path) {
 const std::filesystem::path& TiffImage::Path() const { return source_->file.Path(); }
 
 bool TiffImage::Recover() {
-  std::optional<plotvista::File> found = source_->file.FindAgain();
-  if (!found || found->Size() != source_->file.Size()) return false;
-  source_->file.Replace(std::move(*found));
+  const auto hasSameSize = [this](const plotvista::File& found) { return found.Size() == source_->file.Size(); };
+  if (!source_->file.Recover(hasSameSize)) return false;
   cache_.remove_if([](const Block& block) { return !block.pixels; });
   return true;
 }

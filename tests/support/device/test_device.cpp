@@ -45,6 +45,10 @@ void TestDevice::RemoveCard() {
   const std::filesystem::path& card = VolumeFolder(Volume::Card).Path();
   // Copies, as what goes into its open files from now on does not reach it.
   std::filesystem::copy(card, folder_ / kRemovedCard, std::filesystem::copy_options::recursive);
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(card)) {
+    const auto copy = folder_ / kRemovedCard / std::filesystem::relative(entry.path(), card);
+    std::filesystem::last_write_time(copy, entry.last_write_time());
+  }
   std::filesystem::remove_all(card);
 }
 

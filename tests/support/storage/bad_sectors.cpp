@@ -20,12 +20,16 @@ struct Stretch {
 
 std::mutex mutex;
 std::optional<Stretch> unreadable;
+int tries = 0;
 
 bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
   const std::lock_guard lock(mutex);
   if (!unreadable || offset >= unreadable->to || offset + size <= unreadable->from) return true;
   const std::filesystem::path path = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor));
-  return !path.filename().native().starts_with(unreadable->fileName);  // Linux adds a note to a deleted one's.
+  // Linux adds a note to a deleted one's.
+  const bool isMeant = path.filename().native().starts_with(unreadable->fileName);
+  tries += isMeant;
+  return !isMeant;
 }
 
 }  // namespace
@@ -33,6 +37,12 @@ bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
 BadSectors::BadSectors(std::string_view fileName, std::uint64_t from, std::uint64_t to) {
   const std::lock_guard lock(mutex);
   unreadable = {std::string(fileName), from, to};
+  tries = 0;
+}
+
+int BadSectors::CountTries() const {
+  const std::lock_guard lock(mutex);
+  return tries;
 }
 
 BadSectors::~BadSectors() {
