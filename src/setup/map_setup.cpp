@@ -76,7 +76,13 @@ struct MapSlot {
   std::string_view offName;
   std::optional<std::string_view> markerMember;  ///< What a container must hold; the raster map is none.
   std::vector<MapCatalogEntry> files;
-  std::function<std::filesystem::path()> fileInUse;  ///< Empty for none. The settings may name one that did not open.
+  std::function<const WatchedFile*()> fileInUse;  ///< Null for none. The settings may name one that did not open.
+
+  bool IsOff(const MapCatalogEntry& file) const { return offText && file.name == offName; }
+  bool IsInUse(const MapCatalogEntry& file) const {
+    const WatchedFile* const open = fileInUse();
+    return open ? file.IsAt(open->Path()) && !open->HasChanged() : IsOff(file);
+  }
 };
 
 void StoreChoice(const MapSlot& slot, const MapCatalogEntry& file) {
@@ -86,7 +92,7 @@ void StoreChoice(const MapSlot& slot, const MapCatalogEntry& file) {
 
 void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
   std::optional<RasterMap> raster;
-  if (file.name != slot.offName) {
+  if (!slot.IsOff(file)) {
     Result<RasterMap> opened = RasterMap::Open(file.name, file.volume);
     if (!opened) return ShowError(FormatText(TextId::InvalidFile, file.name));
     raster.emplace(std::move(*opened));
@@ -106,7 +112,7 @@ bool AskToEndCollection() {
 
 void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   if (!slot.markerMember) return UseRasterMap(slot, file);
-  if (file.name != slot.offName && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
+  if (!slot.IsOff(file) && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
   if (!SaveMemoryFile()) return ShowError(TextId::CouldNotBeSaved);  // The restart would bring the old map back.
@@ -120,20 +126,41 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   RestartWithoutStartUpScreens();
 }
 
+/// The map in use or, without one, that which the settings name. Empty for none.
+std::filesystem::path PresentMap(const MapSlot& slot) {
+  if (const WatchedFile* const open = slot.fileInUse()) return open->Path();
+  const MapCatalogEntry named{ReadSettings(slot.name), 0, Volume{ReadSettings(slot.volume)}};
+  const Result<std::filesystem::path> path = BuildVolumePath(named.name, named.volume);
+  return slot.IsOff(named) || !path ? std::filesystem::path() : *path;
+}
+
+/// The present map is on offer also while it is away with its card. A container that did not open is not: the settings
+/// name it only for lack of another.
+std::vector<MapCatalogEntry> MapsOnOffer(const MapSlot& slot, const std::filesystem::path& present) {
+  std::vector<MapCatalogEntry> files = slot.files;
+  const bool isListed = std::ranges::any_of(files, [&](const MapCatalogEntry& file) { return file.IsAt(present); });
+  if (isListed || present.empty() || (slot.markerMember && !slot.fileInUse())) return files;
+  const bool onCard = present.parent_path() == VolumeFolder(Volume::Card).Path();
+  files.push_back({FileNameOf(present), 0, onCard ? Volume::Card : Volume::Internal});
+  return files;
+}
+
 void ChooseMap(const MapSlot& slot) {
   constexpr int kOff = -1;
-  const std::filesystem::path inUse = slot.fileInUse();
+  const std::filesystem::path present = PresentMap(slot);
+  const std::vector<MapCatalogEntry> files = MapsOnOffer(slot, present);
   Options options;
-  int present = kOff;
+  int presentId = kOff;
   if (slot.offText) options.emplace_back(*slot.offText, kOff);
-  for (int i = 0; const MapCatalogEntry& file : slot.files) {
+  for (int i = 0; const MapCatalogEntry& file : files) {
     options.emplace_back(file.volume == Volume::Card ? file.name + " (SD)" : file.name, i);
-    if (file.IsAt(inUse)) present = i;
+    if (file.IsAt(present)) presentId = i;
     ++i;
   }
-  TheDesktop().Add<ChoiceList>(slot.title, options, present, [slot, present](int chosen) {
-    const MapCatalogEntry file = chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : slot.files[chosen];
-    chosen == present ? StoreChoice(slot, file) : UseMap(slot, file);
+  TheDesktop().Add<ChoiceList>(slot.title, options, presentId, [slot, files, presentId](int chosen) {
+    const MapCatalogEntry file = chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : files[chosen];
+    if (!slot.IsInUse(file)) return UseMap(slot, file);
+    if (chosen != presentId) StoreChoice(slot, file);
   });
 }
 
@@ -158,14 +185,14 @@ std::vector<MapCatalogEntry> BaseMapsOnOffer(const MapCatalogs& catalogs) {
   return files;
 }
 
-std::filesystem::path ContainerInUse(ContainerSlot slot) {
+const WatchedFile* ContainerInUse(ContainerSlot slot) {
   const MapContainer* const container = MapContainers::Instance().Get(slot);
-  return container ? container->Path() : std::filesystem::path();
+  return container ? &container->Watched() : nullptr;
 }
 
-std::filesystem::path RasterInUse() {
+const WatchedFile* RasterInUse() {
   const RasterMap* const raster = RasterMapOverlay::Exists() ? RasterMapOverlay::Instance().Raster() : nullptr;
-  return raster ? raster->Path() : std::filesystem::path();
+  return raster ? &raster->Watched() : nullptr;
 }
 
 }  // namespace
@@ -212,8 +239,8 @@ void OpenMapSelection() {
     form.AddAction(
         slot.title, [slot] { ChooseMap(slot); },
         [inUse = slot.fileInUse] {
-          const std::string name = FileNameOf(inUse());
-          return name.empty() ? std::string(Text(TextId::Off)) : name;
+          const WatchedFile* const open = inUse();
+          return open ? FileNameOf(open->Path()) : std::string(Text(TextId::Off));
         });
   }
 }

@@ -377,6 +377,45 @@ TEST_F(SetupByKeys, TheUnitStartsWithoutTheCardThatHasItsMapsAndNamesThem) {
   EXPECT_EQ(ReadSettings(setting::BaseMapName), kDefaultBaseMapName);
 }
 
+TEST_F(SetupByKeys, ALookAtTheMapsChangesNothingWhileTheirCardIsOut) {
+  InstallBuiltMap(ContainerSlot::Detail);
+  InsertCard();
+  std::filesystem::copy_file(PathOf(kDefaultBaseMapName), PathOf("WORLD.VXB", Volume::Card));
+  std::filesystem::copy_file(PathOf("detail00.imi"), PathOf("TOWN.IMI", Volume::Card));
+  TestGeoTiff{.mark = {200, 130}, .markAt = {9.9, 49.2}}.Write(PathOf("photo.tif", Volume::Card));
+  const std::tuple<std::string_view, std::string_view, Setting<std::string>, Setting<int>> maps[] = {
+      {"Basemap", "WORLD.VXB", setting::BaseMapName, setting::BaseMapVolume},
+      {"Detail Map", "TOWN.IMI", setting::DetailMapName, setting::DetailMapVolume},
+      {"Raster Map", "photo.tif", setting::RasterMapName, setting::RasterMapVolume}};
+  WithStoredData([&] {
+    for (const auto& [kind, map, name, volume] : maps) {
+      WriteSettings(name, std::string(map));
+      WriteSettings(volume, static_cast<int>(Volume::Card));
+    }
+  });
+  StartAtPage(PageId::Map);
+  const auto look = [this](std::string_view kind, std::string_view map) {
+    OpenSetup({"Select Map", kind});
+    Screen().ExpectTidy("maps-without-card-" + std::string(kind));
+    EXPECT_TRUE(Screen().Shows(std::string(map) + " (SD)")) << AllTexts();
+    Screen().Press(Key::Enter);
+    ASSERT_TRUE(IsRunning());
+    CloseMessages();
+    Leave();
+  };
+  RemoveCard();
+  for (const auto& [kind, map, name, volume] : maps) look(kind, map);
+  for (const auto& [kind, map, name, volume] : maps) EXPECT_EQ(ReadSettings(name), map);
+
+  StartAtPage(PageId::Map).Refresh();
+  CloseMessages();
+  look("Raster Map", "photo.tif");
+  InsertCard();
+  StartAtPage(PageId::Map).Refresh();
+  Change({"Select Map", "Raster Map"});
+  EXPECT_EQ(ReadSettings(setting::RasterMapName), "photo.tif");
+}
+
 TEST_F(SetupByKeys, TheSimulatorMovesTheUnitAsTypedUntilTheReceiverTakesOverAgain) {
   StartWithReceiver(PageId::Compass);
   OpenSetup({"Simulate"});

@@ -182,10 +182,10 @@ struct ShoreMapOnTheCard : testing::Test {
     ExpectColours({.road = true, .wood = true, .lake = false});
   }
 
-  static void WriteMap(std::initializer_list<std::string_view> features) {
+  static void WriteMap(std::initializer_list<std::string_view> features, std::string_view fileName = "shore.imi") {
     std::string list;
     for (const std::string_view feature : features) list.append(list.empty() ? "" : ",").append(feature);
-    WriteContainer("shore.imi", ImportDetailMap(R"({"type": "FeatureCollection", "features": [)" + list + "]}"),
+    WriteContainer(fileName, ImportDetailMap(R"({"type": "FeatureCollection", "features": [)" + list + "]}"),
                    Volume::Card);
   }
 
@@ -262,6 +262,53 @@ TEST_F(ShoreMapOnTheCard, GivesWayToTheBaseMapUntilTheCardIsBack) {
   unit.InsertCard();
   unit.Screen().Refresh(2);
   ExpectColours({.road = true, .wood = true, .lake = false});
+}
+
+TEST_F(ShoreMapOnTheCard, IsLoadedWhenItIsChosenAfterTheOfficeHasReplacedIt) {
+  unit.NewJob("Real-time");
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  std::filesystem::copy_file(unit.PathOf("JOB1.QPJ"), unit.PathOf("SHORE.QPJ", Volume::Card));
+  unit.Change({"Storage", "SD Card"});
+  unit.Screen().Press(Key::Enter);
+
+  const auto replace = [this](std::initializer_list<std::string_view> features) {
+    unit.RemoveCard();
+    unit.Screen().Refresh();
+    unit.InsertCard();
+    WriteMap(features);
+    unit.Screen().Refresh();
+  };
+  const auto openJob = [this](std::string_view name) {
+    unit.OpenFromMenu("Open Job");
+    unit.Choose({name});
+  };
+  const auto expectAfterRestart = [this](bool wood) {
+    ASSERT_EQ(unit.Exit(), Application::Outcome::Restart);
+    unit.StartAtPage(PageId::Map).Refresh();
+    ExpectColours({.road = true, .wood = wood, .lake = false});
+  };
+  replace({kRoad});
+  openJob("SHORE.QPJ");
+  expectAfterRestart(false);
+
+  replace({kRoad, kWood});
+  unit.OpenFromMenu("Setup");
+  unit.Choose({"Select Map", "Detail Map", "shore.imi (SD)"});
+  expectAfterRestart(true);
+
+  WriteText(unit.PathOf("shore.imi", Volume::Card), "no map");
+  unit.StartAtPage(PageId::Map).Refresh(2);
+  unit.Screen().ExpectTexts({"Cannot", "shore.imi"});
+  unit.Screen().Press(Key::Enter);
+  replace({kRoad});
+  openJob("SHORE.QPJ");
+  expectAfterRestart(false);
+
+  std::filesystem::copy_file(unit.PathOf("JOB1.QPJ"), unit.PathOf("PARK.QPJ", Volume::Card));
+  WriteMap({kRoad, kWood}, "park.imi");
+  openJob("PARK.QPJ");
+  expectAfterRestart(true);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "jobs/format/built_in_libraries.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
+#include "mapstore/container/map_catalog.h"
 #include "mapstore/container/map_containers.h"
 #include "platform/files/names.h"
 #include "receiver/solution/base_output.h"
@@ -110,17 +111,19 @@ class JobNameScreen : public TextEntryPopup {
   }
 };
 
-/// Whether a restart would not change the map: it is open, or did not open at the last start.
+/// Whether a restart would not change the map: it is open, or did not open at the last start and still would not.
 bool IsPresentMap(const MapCatalogEntry& map) {
   const MapContainer* const open = MapContainers::Instance().Get(ContainerSlot::Detail);
-  return open ? map.IsAt(open->Path())
-              : CompareFolded(map.name, ReadSettings(setting::DetailMapName)) == 0 &&
-                    static_cast<int>(map.volume) == ReadSettings(setting::DetailMapVolume);
+  if (open) return map.IsAt(open->Path()) && !open->Watched().HasChanged();
+  return CompareFolded(map.name, ReadSettings(setting::DetailMapName)) == 0 &&
+         static_cast<int>(map.volume) == ReadSettings(setting::DetailMapVolume) &&
+         !CheckMapFile(map.name, map.volume, kMapListMember);
 }
 
 void OpenJob(const std::string& fileName) {
   // The restart that the job's own map takes would end a survey, and leave the rovers without corrections.
   const bool mayRestart = !TheShell().Queries().isSurveyOpen() && !TheBaseOutput().IsRunning();
+  MapCatalogs::Instance().ListDetailMaps();  // The job's may have come with its card just now.
   const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName) : nullptr;
   if (map && !IsPresentMap(*map)) {
     if (SaveMemoryFile()) {

@@ -18,7 +18,7 @@ class RasterMap {
   /// `beforeLongRead` is called when its file has to be read for some time first.
   void Draw(MapPainter& painter, const ViewTransform& view, const std::function<void()>& beforeLongRead = {});
 
-  const std::filesystem::path& Path() const { return image_.Path(); }
+  const WatchedFile& Watched() const { return image_.Watched(); }
   /// See `TiffImage`.
   bool Recover() { return image_.Recover(); }
 

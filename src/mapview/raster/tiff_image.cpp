@@ -86,7 +86,7 @@ Result<TiffImage> TiffImage::Open(const std::filesystem::path& path) {
   return image;
 }
 
-const std::filesystem::path& TiffImage::Path() const { return source_->file.Path(); }
+const WatchedFile& TiffImage::Watched() const { return source_->file; }
 
 bool TiffImage::Recover() {
   const auto hasSameSize = [this](const plotvista::File& found) { return found.Size() == source_->file.Size(); };

@@ -16,6 +16,8 @@ struct tiff;
 
 namespace plotvista {
 
+class WatchedFile;
+
 /// The pixels of a TIFF file of any colour model and compression that libtiff reads. Only the blocks (tiles or strips)
 /// that are asked for are decoded. Those of one screen are kept, as far as the map's memory budget goes.
 class TiffImage {
@@ -35,7 +37,7 @@ class TiffImage {
   /// called first.
   std::vector<Colour> ReadPixels(std::span<const Point> pixels, const std::function<void()>& beforeLongRead = {});
 
-  const std::filesystem::path& Path() const;
+  const WatchedFile& Watched() const;
   /// True when blocks could not be read and now can, as the card is back.
   bool Recover();
 
