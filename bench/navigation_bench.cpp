@@ -20,7 +20,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::string_view kWalkFile = "data/maps/demo_walk.txt";
-constexpr std::string_view kBaseStation = "49.203148,9.903441,442";
+constexpr std::string_view kBaseStation = "49.203148,9.903441,490";
 
 /// A listener on the NMEA output: the one way to tell from outside what the program's solution is.
 class FixListener {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <fstream>
 
 #include "core/navigate/navigation.h"
 #include "core/store/settings.h"
@@ -14,6 +16,7 @@
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/raster/test_geotiff.h"
+#include "tests/support/test_paths.h"
 
 namespace plotvista::test {
 namespace {
@@ -73,6 +76,8 @@ TEST(ApplicationMap, FollowsARouteThroughTheTownInEveryOrientation) {
   screen.ExpectTidy("map-cursor");
 }
 
+constexpr float kGeoidHeight = 48;  ///< Of EGM96 in the demo town.
+
 TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
   const LatLon summit = Offset(Degrees(49.2, 9.9), 350, 250);
   TestApp app;
@@ -87,9 +92,24 @@ TEST(ApplicationMap, TheDemoTownLiesOnItsHill) {
   WriteSettings(setting::MapDataFieldsShown, true);
   WriteSettings(setting::MapPaneMode, MapPaneMode::HorizontalProfile);
   screen.Do([] { TheMapView().SetZoomLevel(5); });
+  DeliverFix(MakeFix(summit, 440 + kGeoidHeight));
   screen.Refresh();
   EXPECT_TRUE(screen.Shows("Max:42"));
   screen.ExpectTidy("relief-track-up");
+}
+
+TEST(ApplicationMap, TheDemonstrationWalksOnTheGround) {
+  TestApp app;
+  StartInTheDemoTown(app, Degrees(49.2, 9.9));
+  std::ifstream walk(SourcePath("data/maps/demo_walk.txt"));
+  int points = 0;
+  for (std::string line; std::getline(walk, line);) {
+    double latitude = 0, longitude = 0, height = 0;
+    if (std::sscanf(line.c_str(), "%lf,%lf,%lf", &latitude, &longitude, &height) != 3) continue;
+    EXPECT_NEAR(height, SampleReliefElevation(Degrees(latitude, longitude)).value() + kGeoidHeight, 1) << line;
+    ++points;
+  }
+  EXPECT_GT(points, 5);
 }
 
 TEST(ApplicationMap, APlaceOfTheMapIsMarkedAboveTheEllipsoid) {
@@ -99,7 +119,7 @@ TEST(ApplicationMap, APlaceOfTheMapIsMarkedAboveTheEllipsoid) {
   screen.Press(Key::Enter);
   for (const char* text : {"High Street", "Mark", "Save"}) screen.TapText(text);
   const WaypointRecord marked = GetWaypoint(0).value();
-  EXPECT_NEAR(marked.altitude, SampleReliefElevation(marked.position).value() + 48, 0.5) << "48 m: EGM96";
+  EXPECT_NEAR(marked.altitude, SampleReliefElevation(marked.position).value() + kGeoidHeight, 0.5);
 }
 
 TEST(ApplicationMap, TheDetailsOfARoadLeadToItsProfile) {

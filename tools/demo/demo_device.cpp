@@ -14,7 +14,7 @@ namespace plotvista::demo {
 namespace {
 
 constexpr std::string_view kCorrectionsPort = "COM2:";
-constexpr GeodeticPosition kTownCentre{{ToRadians(49.2), ToRadians(9.9)}, 402};
+constexpr GeodeticPosition kTownCentre{{ToRadians(49.2), ToRadians(9.9)}, 450};
 constexpr int kStreetZoomLevel = 4;
 
 Result<void> CopyMaps(const Folder& builtMaps) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/coords/coordinate_system.h"
+#include "core/geodesy/earth_models.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/values/lengths.h"
@@ -42,10 +42,10 @@ constexpr Colour kTerrainColour = SlotColour(5);
 constexpr Colour kGuessedTerrainColour = SlotColour(1);
 constexpr std::uint32_t kDotted = 0xCCCCCCCC;
 
-/// In the display datum.
+/// Above the sea, like the terrain where it stands in for that.
 float UnitElevation() {
   const std::optional<FixRecord> fix = GetCurrentFix();
-  return fix ? ToDisplayDatum({fix->position, fix->height}).height : 0;
+  return fix ? HeightAboveSea({fix->position, fix->height}) : 0;
 }
 
 void ShowProfile(ProfileLine line) {
@@ -71,7 +71,7 @@ std::optional<ElevationProfileScreen::Marker> ElevationProfileScreen::PlaceMarke
   const Surface* const unit = &PositionMarker(GetVelocityRecord() ? 0 : kNoDirectionMarker);
   if (profile_.Line().kind == ProfileLine::Kind::Track) {
     if (!fix || ReadSettings(setting::TrackMode) == TrackMode::Off) return std::nullopt;
-    return Marker{{profile_.Length(), UnitElevation()}, unit};
+    return Marker{{profile_.Length(), profile_.ElevationAt(profile_.Length())}, unit};
   }
 
   const bool cursor = MapView::Exists() && TheMapView().CursorActive();

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/text.h"
-#include "core/coords/coordinate_system.h"
+#include "core/geodesy/earth_models.h"
 #include "core/store/settings.h"
 #include "core/values/lengths.h"
 #include "mapview/gfx/map_colours.h"
@@ -38,7 +38,7 @@ void ProfilePane::SampleProfile(MapPaneMode kind) {
   const Point unit = view.ActivePixel();
   across_ = kind == MapPaneMode::HorizontalProfile;
   unitColumn_ = across_ ? std::clamp(unit.x, 0, Bounds().Width() - 1) : 0;
-  unitElevation_ = static_cast<int>(ToDisplayDatum(view.Unit().Position()).height);
+  unitElevation_ = static_cast<int>(HeightAboveSea(view.Unit().Position()));
 
   samples_.clear();
   complete_ = true;

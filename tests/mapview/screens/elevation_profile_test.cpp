@@ -84,7 +84,7 @@ TEST_F(ElevationProfileTest, APathHasARoundGridAndIsGreyWhereHeightsAreGuessed) 
 
   WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
   ShowPath({Offset(kCrossroads, 0, -9000), kCrossroads, Offset(kCrossroads, 0, 9000)});
-  EXPECT_NEAR(DrawnHeight(22, SlotColour(1)), 100, 40);  // The unit's own height.
+  EXPECT_NEAR(DrawnHeight(22, SlotColour(1)), 100 - 48, 2);  // The unit's own height above the sea.
   EXPECT_FALSE(Profile().IsComplete());
   screen.ExpectTidy("profile-path-off-the-terrain");
 }

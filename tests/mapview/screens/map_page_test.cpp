@@ -250,12 +250,14 @@ TEST_F(MapPageTest, StreetInfoNamesTheStreetsAheadAndGivesWayWhereThereAreNone) 
 TEST_F(MapPageTest, TerrainBringsProfilesAndTheElevationUnderTheCursor) {
   Open();
   view->World().SetRelief(std::make_unique<Slope>());
+  DeliverFix(MakeFix(kCrossroads, 100 + 48));  // On the ground, as the geoid is 48 m above the ellipsoid.
   FromMenu({"Customize", "Terrain Project."});
   EXPECT_EQ(ReadSettings(setting::MapOrientation), MapOrientation::TrackUp);
   screen.Press(Key::Enter);
   screen.ExpectTexts({"Max:124.000m"});  // 132 pixels of 1.84 m.
   EXPECT_TRUE(ShowsColourNear(kPalette[5], {230, 295}, 0));
   EXPECT_FALSE(ShowsColourNear(kPalette[5], {40, 295}, 0));
+  EXPECT_TRUE(ShowsColourNear(colour::Black, {2, 314}, 1)) << "the unit stands where the slope begins";
   screen.ExpectTidy("map-terrain-projection");
 
   FromMenu({"Customize", "Horiz. Profile"});
