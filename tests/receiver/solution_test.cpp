@@ -5,9 +5,13 @@
 
 #include "base/angles.h"
 #include "core/alarms/alarm_list.h"
+#include "core/fields/nav_fields.h"
+#include "core/navigate/navigation.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
+#include "core/text/unit_glyphs.h"
+#include "core/values/headings.h"
 #include "platform/time/gps_time_base.h"
 #include "surveydata/antenna.h"
 #include "tests/support/receiver/office_survey_files.h"
@@ -18,6 +22,7 @@ namespace plotvista {
 namespace {
 
 using namespace std::chrono_literals;
+using namespace std::string_literals;
 using enum engine::SolutionIndicator;
 using engine::SolutionRecord;
 using test::MakeSolution;
@@ -79,6 +84,25 @@ TEST_F(Solutions, BecomeTheCurrentFix) {
   const VelocityRecord velocity = GetVelocityRecord().value();
   EXPECT_THAT((std::array{velocity.north, velocity.east, velocity.down}),
               ElementsAre(DoubleNear(-1, 1e-6), DoubleNear(1.7320508, 1e-6), -0.5));
+}
+
+TEST_F(Solutions, GiveNoHeadingUntilTheUnitHasMoved) {
+  const auto headingAt = [&](double speed) {
+    SolutionRecord solution = MakeSolution(kAntenna);
+    solution.speedOverGround = speed;
+    solution.courseOverGround = ToRadians(120);
+    Accept(solution);
+    return std::pair(FormatNavField(NavFieldKind::Heading), FormatNavField(NavFieldKind::Turn));
+  };
+  headingAt(0);
+  ASSERT_TRUE(GoToWaypoint(test::AddTestWaypoint("NORTH", test::Offset(kAntenna.latLon, 100, 0))));
+  const std::pair<std::optional<std::string>, std::optional<std::string>> none(FormatInvalidHeading(),
+                                                                               FormatInvalidTurn());
+  EXPECT_EQ(headingAt(0.1), none);
+  const std::pair<std::optional<std::string>, std::optional<std::string>> eastward("120"s + glyph::kDegreesTrue,
+                                                                                   "L120"s + glyph::kDegrees);
+  EXPECT_EQ(headingAt(1), eastward);
+  EXPECT_EQ(headingAt(0.1), eastward);
 }
 
 TEST_F(Solutions, WithoutAPositionOrBesideTheSimulatorLeaveTheFixAlone) {

@@ -77,7 +77,7 @@ std::string HeadingAt(const FixRecord& fix, float angle) {
 }
 
 std::string CourseOverGround(const std::optional<FixRecord>& fix, const std::optional<VelocityRecord>& velocity) {
-  return fix && velocity ? HeadingAt(*fix, velocity->course) : FormatInvalidHeading();
+  return fix && velocity && velocity->course ? HeadingAt(*fix, *velocity->course) : FormatInvalidHeading();
 }
 
 std::string ClockTime(WeekTime gps) {
@@ -161,8 +161,8 @@ std::optional<std::string> FormatNavField(NavFieldKind kind) {
     case Ete: return in.navigation ? TimeToGo(in.navigation->timeToGo) : kNoTime;
     case Xte: return in.Navigating() ? CrossTrack(*in.navigation) : FormatInvalidDistance();
     case Turn:
-      if (!in.Navigating() || !in.recentFix || !in.velocity) return FormatInvalidTurn();
-      return FormatTurnField(in.navigation->bearing, in.velocity->course);
+      if (!in.Navigating() || !in.recentFix || !in.velocity || !in.velocity->course) return FormatInvalidTurn();
+      return FormatTurnField(in.navigation->bearing, *in.velocity->course);
     case Elevation: return FormatAltitude(in.fix ? ToDisplayDatum({in.fix->position, in.fix->height}).height : 0);
     case Time: return ClockTime(GetGpsTime());
     case Date: return MonthAndDay(GetGpsTime());

@@ -86,8 +86,8 @@ struct Approach {
 /// Whether the unit, being at the target, is already on its way along the next leg.
 bool HasTurnedBack(const Approach& approach, const RouteLeg& next, const VelocityRecord& velocity) {
   constexpr float kAtTarget = 20;  // Metres
-  return approach.toTarget.length < kAtTarget && velocity.speed >= kSlowestForEstimates &&
-         std::abs(WrapToPi(velocity.course - next.initialCourse)) < kHalfPi / 2;
+  return approach.toTarget.length < kAtTarget && velocity.speed >= kSlowestForEstimates && velocity.course &&
+         std::abs(WrapToPi(*velocity.course - next.initialCourse)) < kHalfPi / 2;
 }
 
 /// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs. Where
@@ -153,7 +153,7 @@ void DescribeApproach(NavigationData& data, const Approach& approach) {
 }
 
 void DescribeProgress(NavigationData& data, const VelocityRecord& velocity) {
-  const double error = WrapToPi(data.bearing - velocity.course);
+  const double error = WrapToPi(data.bearing - velocity.course.value_or(0));
   data.turnLeft = error < 0;
   data.bearingError = static_cast<float>(std::abs(error));
   data.vmg = std::max(0.0F, std::cos(data.bearingError) * velocity.speed);

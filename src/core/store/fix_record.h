@@ -40,8 +40,9 @@ struct VelocityRecord {
   double north = 0;
   double east = 0;
   double down = 0;
-  float speed = 0;   ///< Over ground
-  float course = 0;  ///< Over ground: radians clockwise from true north; that of the last motion while it stands
+  float speed = 0;  ///< Over ground
+  /// Over ground: radians clockwise from true north. While it stands, that of the last motion, if there was one.
+  std::optional<float> course;
 };
 
 /// Metres, seconds and metres per second. The odometers are saved; the rest starts from zero in each run.

@@ -51,7 +51,7 @@ FixQualityRecord MakeFixQualityRecord(const FixRecord& fix) {
           .secondsOfWeek = fix.time.seconds,
           .position = fix.ecef,
           .speed = velocity.speed,
-          .course = velocity.course,
+          .course = velocity.course.value_or(0),
           .averagingSeconds = Saturated(AveragingSeconds(fix)),
           .status = static_cast<std::uint16_t>(fix.satellitesUsed | (fix.sbas ? FixQualityRecord::kSbasCorrected : 0) |
                                                (fix.differential ? FixQualityRecord::kStationCorrected : 0)),

@@ -68,7 +68,8 @@ ElevationProfileScreen::ElevationProfileScreen(ProfileLine line)
 
 std::optional<ElevationProfileScreen::Marker> ElevationProfileScreen::PlaceMarker() const {
   const std::optional<FixRecord> fix = GetCurrentFix();
-  const Surface* const unit = &PositionMarker(GetVelocityRecord() ? 0 : kNoDirectionMarker);
+  const bool hasCourse = GetVelocityRecord().value_or(VelocityRecord()).course.has_value();
+  const Surface* const unit = &PositionMarker(hasCourse ? 0 : kNoDirectionMarker);
   if (profile_.Line().kind == ProfileLine::Kind::Track) {
     if (!fix || ReadSettings(setting::TrackMode) == TrackMode::Off) return std::nullopt;
     return Marker{{profile_.Length(), profile_.ElevationAt(profile_.Length())}, unit};

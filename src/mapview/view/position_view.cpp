@@ -82,8 +82,8 @@ bool PositionView::UpdatePositionView(MapOrientation orientation, bool cursorAct
   const std::optional<FixRecord> fix = GetCurrentFix();
   const std::optional<VelocityRecord> velocity = GetVelocityRecord();
   const bool located = fix && fix->mode != FixMode::NoPosition;
-  const std::optional<double> course =
-      located && velocity && IsFresh(*fix) ? std::optional(ToDegrees(velocity->course)) : std::nullopt;
+  const bool hasCourse = located && velocity && velocity->course && IsFresh(*fix);
+  const std::optional<double> course = hasCourse ? std::optional(ToDegrees(*velocity->course)) : std::nullopt;
   if (located) position_ = {fix->position, fix->height};
 
   ProposeRotation(course, forced);
@@ -125,13 +125,14 @@ double PositionView::MarkerAngle(double course) const {
 
 /// The point stays put while the unit approaches it, so that the names there can be read.
 void PositionView::UpdateLookAhead(const std::optional<VelocityRecord>& velocity) {
-  if (!velocity || velocity->speed < kSlowestMotion || !HasStatus(Status::PositionAvailable)) return lookAhead_.reset();
-  if (lookAhead_ && std::abs(WrapToPi(velocity->course - lookAhead_->course)) <= kLookAheadCourseChange) {
+  const bool moves = velocity && velocity->course && velocity->speed >= kSlowestMotion;
+  if (!moves || !HasStatus(Status::PositionAvailable)) return lookAhead_.reset();
+  if (lookAhead_ && std::abs(WrapToPi(*velocity->course - lookAhead_->course)) <= kLookAheadCourseChange) {
     const float left = ComputeDistanceFast(position_.latLon, lookAhead_->point);
     if (left >= kShortestLookAhead && left <= lookAhead_->distance) return;
   }
   const float distance = std::max(velocity->speed * kLookAheadSeconds, kShortestLookAhead);
-  lookAhead_ = {ProjectPosition(position_.latLon, distance, velocity->course), distance, velocity->course};
+  lookAhead_ = {ProjectPosition(position_.latLon, distance, *velocity->course), distance, *velocity->course};
 }
 
 }  // namespace plotvista

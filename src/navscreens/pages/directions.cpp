@@ -36,7 +36,7 @@ double Directions::OffCourse(double direction) const { return std::remainder(dir
 
 Directions DirectionReader::Read() {
   Directions directions;
-  if (const auto velocity = GetVelocityRecord()) directions.course = ToDegrees(velocity->course);
+  directions.course = ToDegrees(GetVelocityRecord().value_or(VelocityRecord()).course.value_or(0));
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix) return directions;
 

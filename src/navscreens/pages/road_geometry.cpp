@@ -74,7 +74,7 @@ RoadPoint PolarToPlane(double metres, double angle) { return {metres * std::sin(
 std::vector<RoadSegment> BuildLegs(const std::optional<NavigationData>& navigation,
                                    const std::optional<VelocityRecord>& velocity) {
   const Way way = ReadWay(navigation);
-  const Camera camera = navigation && velocity ? PlaceCamera(*navigation, velocity->course) : Camera{};
+  const Camera camera = navigation && velocity ? PlaceCamera(*navigation, velocity->course.value_or(0)) : Camera{};
   const auto along = [&](const RouteLeg& leg) { return PolarToPlane(leg.length, leg.initialCourse - camera.ahead); };
 
   RoadPoint start = camera.legStart;

@@ -86,8 +86,8 @@ std::string BuildPosReply() {
   AppendTimeField(reply, fix.time);
   AppendLatLonDegMin(reply, fix.position, kPosDecimals);
   reply += Format(",%+010.3f,%06.3f", fix.height, solution.baseCorrAge);
-  reply += Format(",%05.1f,%05.1f,%+06.1f", ToDegrees(velocity.course), velocity.speed * kKnotsPerMetrePerSecond,
-                  -kDecimetresPerMetre * velocity.down);
+  reply += Format(",%05.1f,%05.1f,%+06.1f", ToDegrees(velocity.course.value_or(0)),
+                  velocity.speed * kKnotsPerMetrePerSecond, -kDecimetresPerMetre * velocity.down);
   reply += Format(",%04.1f,%04.1f,%04.1f,%04.1f,", fix.pdop, fix.hdop, fix.vdop, static_cast<float>(solution.tDop));
   return reply + VersionText();
 }

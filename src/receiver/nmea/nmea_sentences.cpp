@@ -143,7 +143,8 @@ std::string BuildRmcSentence(const NmeaEpoch& epoch) {
   const TimeAndDate utc = FormatTimeAndDate(GpsToUtc(fix.time));
   std::string sentence = "$GPRMC," + utc.time + ",A";
   AppendLatLonFields(sentence, {fix.position, fix.height}, kMinuteDecimals);
-  sentence += ',' + FormatKnots(epoch.velocity.speed) + ',' + FormatCourse(epoch.velocity.course) + ',' + utc.date;
+  sentence +=
+      ',' + FormatKnots(epoch.velocity.speed) + ',' + FormatCourse(epoch.velocity.course.value_or(0)) + ',' + utc.date;
   return Finished(sentence + ',' + FormatVariation(fix.position) + ',' + NmeaModeIndicator(epoch));
 }
 

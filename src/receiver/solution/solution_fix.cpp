@@ -30,11 +30,11 @@ FixRecord ToFixRecord(const SolutionRecord& solution, FixRecord previous) {
   return fix;
 }
 
-VelocityRecord ToVelocityRecord(const SolutionRecord& solution, float lastCourse) {
+VelocityRecord ToVelocityRecord(const SolutionRecord& solution, std::optional<float> lastCourse) {
   const auto speed = static_cast<float>(solution.speedOverGround);
   const auto course = static_cast<float>(solution.courseOverGround);
   return {speed * std::cos(double{course}), speed * std::sin(double{course}), -solution.velU, speed,
-          speed < kSlowestMotion ? lastCourse : course};
+          speed < kSlowestMotion ? lastCourse : std::optional(course)};
 }
 
 }  // namespace plotvista

@@ -16,6 +16,6 @@ std::span<const std::uint8_t> SatellitesUsed(const engine::SolutionRecord& solut
 /// For a valid solution. What a solution does not have is kept from `previous`.
 FixRecord ToFixRecord(const engine::SolutionRecord& solution, FixRecord previous);
 /// While the receiver stands, its course stays `lastCourse`.
-VelocityRecord ToVelocityRecord(const engine::SolutionRecord& solution, float lastCourse);
+VelocityRecord ToVelocityRecord(const engine::SolutionRecord& solution, std::optional<float> lastCourse);
 
 }  // namespace plotvista

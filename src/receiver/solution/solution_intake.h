@@ -47,7 +47,7 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   bool TakeByDistance(double step);
 
   const std::function<void()> onFix_;
-  float course_ = 0;  ///< Radians; of the last motion, which a loss of the position does not end
+  std::optional<float> course_;  ///< Radians; of the last motion, which a loss of the position does not end
   std::optional<engine::Vector3> previousPosition_;
   double pointDistanceAccumulator_ = 0;
   IntervalClock pointClock_;

@@ -59,7 +59,7 @@ TEST_F(SimulatorTest, DrivesRoundItsRouteAndStartsAgain) {
       targets.emplace_back(data.targetName.View());
       EXPECT_LT(ComputeDistanceBearing(data.position, data.from).length, 16) << "the leg changed far from its start";
     }
-    ASSERT_NEAR(WrapToPi(GetVelocityRecord()->course - ComputeDistanceBearing(before, data.position).initialCourse), 0,
+    ASSERT_NEAR(WrapToPi(*GetVelocityRecord()->course - ComputeDistanceBearing(before, data.position).initialCourse), 0,
                 1e-3);
     if (data.leg == 0) {  // Due north, so the cross-track error is the distance from the meridian.
       const double east =
@@ -151,7 +151,7 @@ TEST_F(SimulatorTest, LeavesTheUsersRoutesAndWaypointsAlone) {
   EXPECT_TRUE(StartSimulator({}));
   EXPECT_EQ(CountUserWaypoints(), 3);
   Step();
-  EXPECT_FLOAT_EQ(GetVelocityRecord()->course, 3 * kPi / 4);
+  EXPECT_FLOAT_EQ(GetVelocityRecord()->course.value(), 3 * kPi / 4);
 }
 
 TEST_F(SimulatorTest, NeedsAFixButRunsWithoutRoomForItsRoute) {

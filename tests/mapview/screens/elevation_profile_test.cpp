@@ -119,7 +119,7 @@ TEST_F(ElevationProfileTest, TheTrackShowsItsRecordedHeightsAndTimes) {
     if (i == 71) lowest = fix;
   }
   screen.Do([&] {
-    DeliverFix(fix);
+    DeliverFix(fix, MakeVelocity(2, 0));
     WriteSettings(setting::TrackMode, TrackMode::AutoFine);
     ShowTrackProfile();
   });

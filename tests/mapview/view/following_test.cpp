@@ -182,8 +182,11 @@ TEST_F(Following, TrackCrossesTheEndOfTheWeekAndTheDateLineButNotALongPause) {
   EXPECT_FALSE(ShowsColourNear(kTrackColour, {120, 185}));
 }
 
-TEST_F(Following, StaleFixHasNoDirectionAndPolarFixIsNotFollowed) {
+TEST_F(Following, AUnitThatHasNotMovedOrAStaleFixHasNoDirectionAndAPolarFixIsNotFollowed) {
   Open(MapOrientation::TrackUp, 6, Offset(Degrees(80, 20), -110, 0));
+  DeliverFix(MakeFix(unit_), VelocityRecord());
+  screen.Refresh();
+  EXPECT_TRUE(ShowsSymbol(PositionMarker(kNoDirectionMarker), {120, 132}));
   Drive(0, 5);
   screen.Advance(32s);
   EXPECT_TRUE(ShowsSymbol(PositionMarker(kNoDirectionMarker), {120, 132}));
