@@ -33,7 +33,7 @@ class JobServices final : public JobSurroundings {
     return TheRawDataRecorder().RecordedEpochCount();
   }
 
-  double AntennaVerticalHeight() const override { return AntennaHeightAboveGround(); }
+  double AntennaVerticalHeight() const override { return ComputeAntennaVerticalHeight(); }
 };
 
 }  // namespace plotvista

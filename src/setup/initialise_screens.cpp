@@ -97,7 +97,8 @@ void PositionInitScreen::Accept() {
     ClearStatus(Status::SystemClockSet);  // The receiver's next time is better.
     SetGpsTimeBase(UtcToGps(GetSystemTimeAsGps()));
   }
-  const GeodeticPosition antenna{position_.latLon, static_cast<float>(position_.height + AntennaHeightAboveGround())};
+  const GeodeticPosition antenna{position_.latLon,
+                                 static_cast<float>(position_.height + ComputeAntennaVerticalHeight())};
   StoreManualFix(
       {.position = antenna.latLon, .height = antenna.height, .ecef = GeodeticToEcef(antenna), .time = GetGpsTime()});
   WriteSettings(setting::PositionInitFlag, true);

@@ -182,10 +182,7 @@ bool ConfirmFixAsControlPoint(bool isFixed) {
   return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
 }
 
-GeodeticPosition LastMark() {
-  const FixRecord fix = GetCurrentFix().value_or(FixRecord());
-  return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
-}
+GeodeticPosition LastMark() { return GroundBelow(GetCurrentFix().value_or(FixRecord())); }
 
 GeodeticPosition WithPartsOfFix(const GeodeticPosition& mark, PartsOfPosition parts) {
   if (!parts.Any()) return mark;

@@ -68,13 +68,13 @@ AntennaSetup ReadAntennaSetup() {
            ReadSettings(setting::AntennaShmpOffset)}};
 }
 
-double AntennaHeightAboveGround() {
-  const AntennaSetup antenna = ReadAntennaSetup();
-  return IsExternalAntennaConnected() || antenna.height > 0 ? antenna.VerticalHeight() : 0;
+AntennaSetup PresentAntennaSetup() {
+  const AntennaSetup external = ReadAntennaSetup();
+  return IsExternalAntennaConnected() || external.height > 0 ? external : AntennaSetup();
 }
 
 GeodeticPosition GroundBelow(const FixRecord& fix) {
-  return {fix.position, static_cast<float>(fix.height - AntennaHeightAboveGround())};
+  return {fix.position, static_cast<float>(fix.height - ComputeAntennaVerticalHeight())};
 }
 
 GeodeticPosition AntennaPositionOver(const GeodeticPosition& mark) {

@@ -49,15 +49,16 @@ struct AntennaSetup {
   double VerticalHeight() const;
 };
 
+/// That of the external antenna, as the settings have it.
 AntennaSetup ReadAntennaSetup();
+/// That of the antenna in use. A unit without the external one lies on the ground itself, unless its height has been
+/// typed.
+AntennaSetup PresentAntennaSetup();
 
-inline double ComputeAntennaVerticalHeight() { return ReadAntennaSetup().VerticalHeight(); }
+inline double ComputeAntennaVerticalHeight() { return PresentAntennaSetup().VerticalHeight(); }
 
-/// From the ground up to the antenna. A unit without the external one lies on the ground itself, unless its height has
-/// been typed.
-double AntennaHeightAboveGround();
 GeodeticPosition GroundBelow(const FixRecord& fix);
-/// Where the phase centre is when the antenna stands over `mark` as the settings say.
+/// Where the phase centre is when the antenna stands over `mark`.
 GeodeticPosition AntennaPositionOver(const GeodeticPosition& mark);
 
 }  // namespace plotvista

@@ -39,6 +39,7 @@ class BaseStationTest : public testing::Test, protected FedUnit {
 
   void Begin() {
     StartAtPage();
+    SetExternalAntennaConnected(true);
     StandAt({At(0, 0), kHeight}, 2s, SolutionIndicator::Autonomous);
   }
 

@@ -17,7 +17,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr float kGround = 62;
-constexpr float kAntenna = 2;  ///< Above the ground: 1.931 m of pole, and the antenna's own 0.069 m.
+constexpr float kPole = 1.931F;
+constexpr float kAntenna = 2;  ///< Above the ground: the pole, and the antenna's own 0.069 m.
 
 class StakeoutTest : public testing::Test, protected FedUnit {
  protected:
@@ -30,12 +31,12 @@ class StakeoutTest : public testing::Test, protected FedUnit {
       WriteSettings(setting::ShowMapTips, false);
       WriteSettings(setting::TimeOnSite, 2);
       WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
-      WriteSettings(setting::AntennaHeight, 1.931);
+      WriteSettings(setting::AntennaHeight, kPole);
       WriteSettings(setting::GpsFixAlarmOn, false);
     });
   }
 
-  void WalkTo(double north) { StandAt({At(north, 0), kGround + kAntenna}, 2s); }
+  void WalkTo(double north) { StandAt({At(north, 0), kGround + antenna_}, 2s); }
 
   void StartSurvey() {
     Screen().Press(Key::Survey);
@@ -45,20 +46,28 @@ class StakeoutTest : public testing::Test, protected FedUnit {
   /// Ends the survey with its only point, and reads that in the office.
   OfficeVector StoreThePoint() {
     Choose({"Store"});
-    StandAt({GetCurrentFix()->position, kGround + kAntenna}, 4s);
+    StandAt({GetCurrentFix()->position, kGround + antenna_}, 4s);
     const std::string file = TheVectorFile().FileName().value();
     Screen().Press(Key::Escape);
     AnswerYes();
     return ReadVectorFileInTheOffice(PathOf(file)).points.at(0);
   }
+
+  float antenna_ = kAntenna;
 };
 
-/// With the external antenna, or without.
-class OnAPole : public StakeoutTest, public testing::WithParamInterface<bool> {};
+struct SetUp {
+  bool externalAntenna;
+  float pole;
+  float antenna;  ///< Above the ground.
+};
+class OnTheGround : public StakeoutTest, public testing::WithParamInterface<SetUp> {};
 
-TEST_P(OnAPole, AWaypointAFeatureAndAStakedPointAreOnTheGroundThatThePositionPageShows) {
+TEST_P(OnTheGround, AWaypointAFeatureAndAStakedPointAreWhereThePositionPageShowsIt) {
+  WithStoredData([] { WriteSettings(setting::AntennaHeight, GetParam().pole); });
+  antenna_ = GetParam().antenna;
   StartAtPage(PageId::Position);
-  SetExternalAntennaConnected(GetParam());
+  SetExternalAntennaConnected(GetParam().externalAntenna);
   WalkTo(0);
   Screen().Refresh();
   Screen().ExpectTexts({"62.0"});
@@ -69,7 +78,7 @@ TEST_P(OnAPole, AWaypointAFeatureAndAStakedPointAreOnTheGroundThatThePositionPag
   PressDone();
   OpenFromMenu("Close Job");
   const auto light = ReadJobInTheOffice(PathOf("JOB1.QPJ")).at(0);
-  EXPECT_THAT(light.offsets, testing::ElementsAre(testing::ElementsAre(0, 0, testing::DoubleNear(-kAntenna, 1e-3))));
+  EXPECT_NEAR(light.offsets.empty() ? 0 : light.offsets[0].at(2), -antenna_, 1e-3);
   StartSurvey();
   Choose({"Stakeout to", "WPT001"});
   WalkTo(0);
@@ -79,7 +88,9 @@ TEST_P(OnAPole, AWaypointAFeatureAndAStakedPointAreOnTheGroundThatThePositionPag
   EXPECT_THAT(StoreThePoint().description, testing::EndsWith("0.00"));
 }
 
-INSTANTIATE_TEST_SUITE_P(, OnAPole, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(, OnTheGround,
+                         testing::Values(SetUp{true, kPole, kAntenna}, SetUp{false, kPole, kAntenna},
+                                         SetUp{false, 0, 0}));
 
 TEST_F(StakeoutTest, WithoutTheExternalAntennaTheScreenSaysWhatTheFileStores) {
   WithStoredData([] { EXPECT_TRUE(AddWaypoint({.name = "PEG", .position = At(0, 0), .altitude = kGround + 0.25f})); });

@@ -44,9 +44,11 @@ TEST_F(SurveyData, ReducesTheTapedHeightToThePhaseCentre) {
   EXPECT_EQ(FindAntennaType(), nullptr);
 
   using enum AntennaHeightType;
-  const std::tuple<AntennaHeightType, double, double> cases[] = {
-      {Slant, 1.5, 1.5267}, {Slant, 0.05, 0.1}, {Slant, 0, 0.05}, {Vertical, 1.5, 1.55}, {Vertical, 0, 0.05}};
-  for (const auto& [type, taped, vertical] : cases) {
+  const std::tuple<bool, AntennaHeightType, double, double> cases[] = {
+      {true, Slant, 1.5, 1.5267}, {true, Slant, 0.05, 0.1},     {true, Slant, 0, 0.05}, {true, Vertical, 1.5, 1.55},
+      {true, Vertical, 0, 0.05},  {false, Vertical, 1.5, 1.55}, {false, Vertical, 0, 0}};
+  for (const auto& [external, type, taped, vertical] : cases) {
+    SetExternalAntennaConnected(external);
     WriteSettings(setting::AntennaHeightType, type);
     WriteSettings(setting::AntennaHeight, taped);
     EXPECT_NEAR(ComputeAntennaVerticalHeight(), vertical, 1e-4) << taped;

@@ -38,7 +38,7 @@ void AdvanceBacktrack() {
 
 bool MakeRouteOfTrack() {
   const WaitBox wait(kSavingBox, TextId::Saving, TextId::TrackRoute);
-  return CreateBacktrackRoute(AntennaHeightAboveGround()) > 0;
+  return CreateBacktrackRoute(ComputeAntennaVerticalHeight()) > 0;
 }
 
 void SaveTrackToRoute() {

@@ -117,7 +117,7 @@ void VectorFileWriter::BeginOccupation() {
 
 void VectorFileWriter::SetUpAntenna() {
   occupiedSince_ = GetGpsTimeFloat();
-  antenna_ = ReadAntennaSetup();
+  antenna_ = PresentAntennaSetup();
 }
 
 bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std::optional<StakeoutTarget>& target) {
