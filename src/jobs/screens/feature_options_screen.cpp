@@ -22,12 +22,11 @@ void AskToDelete(JobLogger& logger, std::string_view typeName) {
 FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kArea, TextId::Options) {
   JobLogger& logger = job.logger;
   const FeatureType& type = *job.FindTypeOf(logger.GetCurrentFeature());
-  const auto withTypeName = [&type](TextId verb) { return FormatPattern("%s %s", {Text(verb), type.name}); };
 
   if (type.HasVertices() && logger.IsLoggingAnyLevel()) {
-    Offer(withTypeName(TextId::Pause), [&logger] { logger.PauseLogging(); });
+    Offer(FormatText(TextId::PauseFeature, type.name), [&logger] { logger.PauseLogging(); });
   } else if (type.HasVertices() && !logger.IsFull()) {
-    Offer(withTypeName(TextId::Resume), [&logger] {
+    Offer(FormatText(TextId::ResumeFeature, type.name), [&logger] {
       if (RequirePosition() && ReopenJobForAppend()) logger.StartLogging();
     });
   }
@@ -43,7 +42,7 @@ FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kAr
   }
   if (type.HasVertices()) Offer(TextId::LoggingInterval, [] { TheDesktop().Add<LogIntervalTypeScreen>(); });
   if (logger.CanDeleteCurrent()) {
-    Offer(withTypeName(TextId::Delete), [&logger, &type] { AskToDelete(logger, type.name); });
+    Offer(FormatText(TextId::DeleteFeature, type.name), [&logger, &type] { AskToDelete(logger, type.name); });
   }
 }
 

@@ -276,6 +276,9 @@ TEST_P(JobLayoutTest, LoggingScreensAreTidy) {
   Button(Word(TextId::Done));
   Menu(Word(TextId::RepeatFeature));
   Button(Word(TextId::Options));
+  EXPECT_EQ(Screen().ListRows().back().starts_with("Str Light"),
+            FormatText(TextId::AskDelete, "Str Light").starts_with("Str Light"))
+      << "the question has the verb in another place";
   Look("point-options", Key::End);
   Screen().Press(Key::Enter);
   EXPECT_TRUE(Screen().Shows(AskToDelete("Str Light"))) << AskToDelete("Str Light");
