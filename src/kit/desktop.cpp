@@ -41,6 +41,14 @@ KitWindow* KitDesktop::FrontWindow() const {
   return windows.empty() ? nullptr : windows.back();
 }
 
+std::vector<KitWindow*> KitDesktop::WindowsInSight() const {
+  std::vector<KitWindow*> windows = Windows();
+  const auto hidesAll = [](const KitWindow* window) { return window->fill_ && window->Bounds().Contains(kScreenRect); };
+  const auto rearmost = std::find_if(windows.rbegin(), windows.rend(), hidesAll);
+  if (rearmost != windows.rend()) windows.erase(windows.begin(), rearmost.base() - 1);
+  return windows;
+}
+
 KitWidget* KitDesktop::Focus() const {
   KitWindow* const front = FrontWindow();
   return front ? &front->FocusWithin() : nullptr;
@@ -143,7 +151,8 @@ void KitDesktop::Dispatch(const KitMessage& message) {
                  [&](KitMessage::PenDown pen) { PenDown(pen.point); },
                  [&](KitMessage::PenUp pen) { PenUp(pen.point); },
                  [&](KitMessage::Refresh) {
-                   if (target) target->RefreshTree();
+                   for (KitWindow* window : WindowsInSight()) window->TellTree(&KitWidget::OnRenew);
+                   if (target) target->TellTree(&KitWidget::OnRefresh);
                  },
                  [&](const KitNotice& notice) { Bubble(target, [&](KitWidget& to) { return to.OnNotice(notice); }); },
                  [&](const KitMessage::Call& call) { call(); },
@@ -184,16 +193,9 @@ void KitDesktop::PenUp(Point point) {
 }
 
 void KitDesktop::DrawNow() {
-  const std::vector<KitWindow*> windows = Windows();
-  const auto hidesAll = [](const KitWindow* window) { return window->fill_ && window->Bounds().Contains(kScreenRect); };
-  const auto opaque = std::find_if(windows.rbegin(), windows.rend(), hidesAll);
-
   Painter painter = screen_.BeginDraw();
-  if (opaque == windows.rend()) painter.FillRect(kScreenRect, colour::DarkGrey);
-  for (auto window = opaque == windows.rend() ? windows.begin() : opaque.base() - 1; window != windows.end();
-       ++window) {
-    (*window)->DrawTree(painter);
-  }
+  painter.FillRect(kScreenRect, colour::DarkGrey);
+  for (KitWindow* window : WindowsInSight()) window->DrawTree(painter);
   if (inputPanel_.SipShown()) inputPanel_.DrawTree(painter);
   screen_.EndDraw();
   invalid_ = false;

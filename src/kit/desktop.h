@@ -87,6 +87,8 @@ class KitDesktop : public Singleton<KitDesktop> {
  private:
   friend class KitWidget;
 
+  /// The visible windows but those that lie wholly behind another.
+  std::vector<KitWindow*> WindowsInSight() const;
   void Retire(std::unique_ptr<KitWidget> widget);
   void FreeRetired();
   /// Does the next thing there is to do, or waits for one.

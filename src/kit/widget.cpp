@@ -124,10 +124,10 @@ void KitWidget::DrawTree(const Painter& outer) {
   for (KitWidget* child : Children()) child->DrawTree(inner);
 }
 
-void KitWidget::RefreshTree() {
+void KitWidget::TellTree(void (KitWidget::*handler)()) {
   if (destroyed_) return;
-  OnRefresh();
-  for (KitWidget* child : Children()) child->RefreshTree();
+  (this->*handler)();
+  for (KitWidget* child : Children()) child->TellTree(handler);
 }
 
 }  // namespace plotvista

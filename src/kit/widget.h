@@ -112,7 +112,10 @@ class KitWidget {
   /// The pen was lifted on the widget on which it went down.
   virtual bool OnTap(Point) { return false; }
   virtual bool OnNotice(const KitNotice&) { return false; }
-  /// Every 700 ms, for the front window and everything in it.
+  /// Every 700 ms while the window can be seen, also behind a menu or a message: takes in what has changed of what is
+  /// shown. It opens and closes no window, and moves no focus.
+  virtual void OnRenew() {}
+  /// After that, for the front window and everything in it.
   virtual void OnRefresh() {}
   /// After the handler that changed HasFocus has returned. A destroyed widget is not told.
   virtual void OnFocusGained() {}
@@ -137,7 +140,8 @@ class KitWidget {
   /// The foremost visible widget at the point: this one if no child is.
   KitWidget& WidgetAt(Point point);
   void DrawTree(const Painter& outer);
-  void RefreshTree();
+  /// Calls a handler of this widget and of those below it.
+  void TellTree(void (KitWidget::*handler)());
 
   KitWidget* parent_ = nullptr;
   std::vector<std::unique_ptr<KitWidget>> children_;

@@ -24,6 +24,7 @@ class Witness : public KitWindow {
 
   void OnFocusGained() override { Note("gained"); }
   void OnFocusLost() override { Note("lost"); }
+  void OnRenew() override { Note("renew"); }
   void OnRefresh() override { Note("refresh"); }
   void OnPenOutside() override { Note("outside"); }
   bool OnTap(Point) override {
@@ -95,16 +96,18 @@ TEST_F(DesktopThreads, ADestroyedWindowOutlivesItsHandlerAndGetsNothingMore) {
 }
 
 TEST_F(DesktopThreads, OnlyTheFrontWindowGetsFocusRefreshAndPen) {
+  screen.Open<Witness>("hidden", log);
   screen.Open<Witness>("page", log);
+  Taken();
   auto& popup = screen.Open<Witness>("popup", log, Rect{50, 50, 150, 150});
   screen.Advance(650ms);
-  EXPECT_THAT(Taken(), ElementsAre("page gained", "page lost", "popup gained"));
+  EXPECT_THAT(Taken(), ElementsAre("page lost", "popup gained"));
   screen.Advance(50ms);
   screen.Tap({10, 10});
   screen.Tap({60, 60});
   TheDesktop().SetTouchLock(true);
   screen.Tap({60, 60});
-  EXPECT_THAT(Taken(), ElementsAre("popup refresh", "popup outside", "popup tap"));
+  EXPECT_THAT(Taken(), ElementsAre("page renew", "popup renew", "popup refresh", "popup outside", "popup tap"));
 
   screen.Do([&] {
     popup.Destroy();

@@ -37,7 +37,7 @@ class MapDataFieldsPane : public KitWidget {
   bool IsEditing() const { return editing_; }
 
   bool OnKey(Key key) override;
-  void OnRefresh() override { NameFields(); }
+  void OnRenew() override { NameFields(); }
   void OnFocusGained() override { NameFields(); }
 
  private:

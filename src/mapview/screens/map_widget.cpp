@@ -59,7 +59,7 @@ bool MapWidget::OnPenDown(Point point) {
   return true;
 }
 
-void MapWidget::OnRefresh() {
+void MapWidget::OnRenew() {
   view_.Update();
   Updated();
 }

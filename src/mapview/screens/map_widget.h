@@ -29,8 +29,8 @@ class MapWidget : public KitWidget {
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
   bool OnPenDown(Point point) override;
-  void OnRefresh() override;
-  void OnFocusGained() override { OnRefresh(); }
+  void OnRenew() override;
+  void OnFocusGained() override { OnRenew(); }
 
  private:
   void CursorMoved();

@@ -84,7 +84,7 @@ PositionPage::PositionPage(std::shared_ptr<PositionTip> tip)
   AddField(setting::PositionPageFields[0], kLeftField);
   AddField(setting::PositionPageFields[1], kRightField);
   AddTripOdometer(kOdometerArea);
-  Refresh();
+  ReadStores();
 }
 
 bool PositionPage::OnKey(Key key) {
@@ -93,17 +93,12 @@ bool PositionPage::OnKey(Key key) {
   return true;
 }
 
-void PositionPage::OnRefresh() {
-  Refresh();
-  tip_->ShowPositionTip();
-}
-
 void PositionPage::OnFocusGained() {
   FieldPage::OnFocusGained();
-  Refresh();
+  ReadStores();
 }
 
-void PositionPage::Refresh() {
+void PositionPage::ReadStores() {
   EndStaleAveraging();
   position_.Update(PositionDisplay::Primary);
   positionPanel_.SetLines(CoordinatesAbove(position_, position_.altitude));
@@ -115,7 +110,7 @@ SecondaryPositionPage::SecondaryPositionPage()
       primaryPanel_(Add<TextPanel>(kPrimaryArea)),
       secondaryPanel_(Add<TextPanel>(kSecondaryArea)) {
   SetFill(kPageBackground);
-  Refresh();
+  ReadStores();
 }
 
 bool SecondaryPositionPage::OnKey(Key key) {
@@ -124,7 +119,7 @@ bool SecondaryPositionPage::OnKey(Key key) {
   return true;
 }
 
-void SecondaryPositionPage::Refresh() {
+void SecondaryPositionPage::ReadStores() {
   EndStaleAveraging();
   primary_.Update(PositionDisplay::Primary);
   Lines lines = WithStatusLines(CoordinatesAbove(primary_, primary_.altitude));

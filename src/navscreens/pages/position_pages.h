@@ -28,11 +28,12 @@ class PositionPage : public FieldPage {
   explicit PositionPage(std::shared_ptr<PositionTip> tip);
 
   bool OnKey(Key key) override;
-  void OnRefresh() override;
+  void OnRenew() override { ReadStores(); }
+  void OnRefresh() override { tip_->ShowPositionTip(); }
   void OnFocusGained() override;
 
  private:
-  void Refresh();
+  void ReadStores();
 
   std::shared_ptr<PositionTip> tip_;
   TextPanel& positionPanel_;
@@ -46,11 +47,11 @@ class SecondaryPositionPage : public NavigationPage {
   SecondaryPositionPage();
 
   bool OnKey(Key key) override;
-  void OnRefresh() override { Refresh(); }
-  void OnFocusGained() override { Refresh(); }
+  void OnRenew() override { ReadStores(); }
+  void OnFocusGained() override { ReadStores(); }
 
  private:
-  void Refresh();
+  void ReadStores();
 
   TextPanel& primaryPanel_;
   TextPanel& secondaryPanel_;

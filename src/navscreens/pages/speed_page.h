@@ -16,7 +16,7 @@ class SpeedDial : public KitWidget {
   explicit SpeedDial(Rect bounds);
 
   void Draw(Painter& painter) override;
-  void OnRefresh() override { TakeReading(); }
+  void OnRenew() override { TakeReading(); }
 
  private:
   void TakeReading();

@@ -9,7 +9,7 @@ class RouteLegsScreen : public RoutePointsScreen {
  public:
   explicit RouteLegsScreen(int route);
 
-  void OnRefresh() override { MarkCurrentLeg(); }
+  void OnRenew() override { MarkCurrentLeg(); }
 
  private:
   void MarkCurrentLeg();

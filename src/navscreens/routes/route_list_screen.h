@@ -14,7 +14,7 @@ class RouteListScreen : public TitledDialog {
   bool OnKey(Key key) override;
   bool OnNotice(const KitNotice& notice) override;
   void OnFocusGained() override { StyleRows(); }
-  void OnRefresh() override { StyleRows(); }
+  void OnRenew() override { StyleRows(); }
 
  protected:
   /// -1 on the backtrack's row.

@@ -13,6 +13,7 @@
 #include "mapview/screens/map_page.h"
 #include "mapview/view/scale_bar.h"
 #include "platform/time/gps_time_base.h"
+#include "shell/screens/message_boxes.h"
 #include "tests/support/map_view/test_map_view.h"
 
 namespace plotvista::test {
@@ -164,6 +165,14 @@ TEST_F(Following, LinesThatMoveWithTheUnitAreDashesThatInvertTheMap) {
   screen.Refresh();
   EXPECT_NEAR(blackBetween({120, 20}, {120, 116}), 0.75, 0.01) << "to the target";
   EXPECT_NEAR(blackBetween({120, 148}, {120, 244}), 0.75, 0.01) << "from the end of the track";
+}
+
+TEST_F(Following, GoesOnBehindAMessage) {
+  Open(MapOrientation::NorthUp);
+  screen.Do([] { ShowMessage("Careful", TextId::Warning); });
+  Drive(90, 5);
+  EXPECT_EQ(PixelOf(unit_), (Point{120, 132}));
+  EXPECT_EQ(screen.FocusedText(), "OK");
 }
 
 TEST_F(Following, TrackCrossesTheEndOfTheWeekAndTheDateLineButNotALongPause) {

@@ -1,5 +1,6 @@
 #include "navscreens/pages/position_pages.h"
 
+#include "shell/screens/message_boxes.h"
 #include "surveydata/antenna.h"
 #include "tests/navscreens/pages/page_fixture.h"
 
@@ -30,6 +31,22 @@ TEST_F(NavigationPages, PositionIsThatOfTheMarkInEachSystem) {
   WriteSettings(setting::SecondaryDatum, ReadSettings(setting::PrimaryDatum));
   screen.Refresh();
   screen.ExpectTexts({"372761.7", "4843653.5", "WGS84  UTM"});  // As GeoConvert has it
+}
+
+TEST_F(NavigationPages, WhatAMessageLeavesInSightIsUpToDate) {
+  WriteSettings(setting::PrimaryLatLonStyle, LatLonFormat::Deg5);
+  for (const PageId page : {PageId::Position, PageId::SecondaryPosition}) {
+    Open(page);
+    DeliverFix(home);
+    screen.Refresh();
+    screen.Do([] { ShowMessage("Careful", TextId::Warning); });
+    screen.ExpectTexts({"43.73500"});
+    DeliverFix(Degrees(43.8, 7.42));
+    screen.Refresh();
+    screen.ExpectTexts({"43.80000"});
+    EXPECT_EQ(screen.FocusedText(), "OK");
+    screen.Press(Key::Enter);
+  }
 }
 
 TEST_F(NavigationPages, StatusLineNamesWhatMattersMost) {
