@@ -171,7 +171,7 @@ void Application::ReopenJob() {
   if (fileName.empty()) return;
   WriteSettings(setting::JobToReopen, "");
   if (const Result<void> saved = SaveMemoryFile(); !saved) ReportFailure(saved.Error());  // For a start after a kill
-  if (jobs_.OpenJob(fileName) != JobOutcome::Opened) {
+  if (jobs_.OpenJob(fileName, GetChosenVolume()) != JobOutcome::Opened) {
     return desktop_.Post([fileName] { ShowError(FormatText(TextId::CannotOpenFile, fileName)); });
   }
   desktop_.Post([] {  // They may have to ask, on top of the first page.

@@ -181,7 +181,35 @@ TEST(JobScenario, ANewJobForACardThatIsPulledReplacesNoneInTheInternalMemory) {
   EXPECT_TRUE(ReadText(unit.PathOf("JOB1.QPJ")) == logged);
   EXPECT_FALSE(JobStore::Instance().IsJobOpen());
   unit.AcknowledgeAlarms();
-  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+  unit.Screen().ExpectTexts({"Cannot", "TUTORIAL.QPF"});
+}
+
+TEST(JobScenario, WhatIsChosenFromACardsListIsNoNamesakeFromElsewhere) {
+  struct {
+    std::string_view command, file;
+  } const lists[] = {{"Open Job", "JOB1.QPJ"}, {"New Job", "TREES.QPF"}};
+  for (const bool isSwapped : {false, true}) {
+    for (const auto& [command, file] : lists) {
+      SCOPED_TRACE(testing::Message() << command << (isSwapped ? " with another card" : " without the card"));
+      FedUnit unit;
+      MakeAJobBesideACard(unit);
+      const std::string job = ReadText(unit.PathOf("JOB1.QPJ"));
+      WriteText(unit.PathOf("TREES.QPF"), job);
+      WriteText(unit.PathOf(file, Volume::Card), job);
+      WriteSettings(setting::DataVolume, DataVolume::Card);
+      unit.OpenFromMenu(command);
+      if (command == "New Job") unit.Screen().Press(Key::Enter);
+      unit.RemoveCard();
+      if (isSwapped) {
+        std::filesystem::create_directory(unit.PathOf("", Volume::Card));
+        WriteText(unit.PathOf(file, Volume::Card), job + std::string(100, '\0'));
+      }
+      unit.Choose({file});
+      unit.AcknowledgeAlarms();
+      unit.Screen().ExpectTexts({"Cannot", file});
+      EXPECT_FALSE(JobStore::Instance().IsJobOpen());
+    }
+  }
 }
 
 TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {

@@ -136,6 +136,11 @@ std::uint64_t TotalSize(const std::vector<FileListEntry>& files) {
   return total;
 }
 
+bool IsStillThere(const FileListEntry& listed, Volume volume) {
+  const std::optional<FileListEntry> present = VolumeFolder(volume).Find(listed.name);
+  return present && present->size == listed.size && present->modified == listed.modified;
+}
+
 std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume) {
   return file.size + TotalSize(ListDataFilesThat(volume, [&file](const FileListEntry& other) {
            return IsRawCompanion(other.name) && IsCompanionOf(other.name, file.name);

@@ -23,6 +23,8 @@ std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions);
 /// Takes the oldest files off a list that has more than `most`, and returns them. Both parts keep their order.
 std::vector<FileListEntry> TakeOldest(std::vector<FileListEntry>& files, std::size_t most);
 std::uint64_t TotalSize(const std::vector<FileListEntry>& files);
+/// False when another card has come in since the file was listed, even with a file of that name.
+bool IsStillThere(const FileListEntry& listed, Volume volume);
 /// For a job, with its raw data.
 std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
 

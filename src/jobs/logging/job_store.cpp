@@ -61,10 +61,11 @@ const FeatureType* ActiveJob::FindTypeOfFirstFeature() const {
   return first != features.end() ? &container.TypeOf(*first) : nullptr;
 }
 
-JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode) {
+JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode,
+                            Volume libraryVolume) {
   CloseJob();
   const Volume volume = SettleStorageVolume();
-  std::optional<LoadedJob> library = LoadFromFile(libraryFileName, volume);
+  std::optional<LoadedJob> library = LoadFromFile(libraryFileName, libraryVolume);
   if (!library) return JobOutcome::CannotRead;
 
   JobContainer& container = library->container;
@@ -83,9 +84,8 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
   return JobOutcome::Opened;
 }
 
-JobOutcome JobStore::OpenJob(std::string_view fileName) {
+JobOutcome JobStore::OpenJob(std::string_view fileName, Volume volume) {
   CloseJob();
-  const Volume volume = SettleVolumeToRead();
   std::optional<LoadedJob> loaded = LoadFromFile(fileName, volume);
   if (loaded && !loaded->interruptedEdits.empty()) {
     WriteAnew(loaded->interruptedEdits, loaded->container,
@@ -156,8 +156,7 @@ std::string NextFreeJobName() {
   return {};
 }
 
-const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName) {
-  const Volume volume = SettleVolumeToRead();
+const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName, Volume volume) {
   for (const MapCatalogEntry& map : MapCatalogs::Instance().DetailMaps().RangeOf(volume).entries) {
     if (map.volume == volume && CompareFolded(BaseNameOf(map.name), BaseNameOf(jobFileName)) == 0) return &map;
   }

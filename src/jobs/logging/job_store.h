@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/singleton.h"
+#include "core/store/storage_volume.h"
 #include "jobs/logging/grid_navigator.h"
 
 namespace plotvista {
@@ -58,9 +59,10 @@ class JobStore : public Singleton<JobStore> {
   bool IsRecordingRawData() const { return IsFileOpen() && job_->container.mode == JobMode::PostProcessing; }
 
   /// A job with the feature types of a library, ready for logging. It replaces no other.
-  JobOutcome NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode);
+  JobOutcome NewJob(std::string_view name, std::string_view libraryFileName, JobMode mode,
+                    Volume libraryVolume = SettleVolumeToRead());
   /// Logging needs `ReopenForAppend` first.
-  JobOutcome OpenJob(std::string_view fileName);
+  JobOutcome OpenJob(std::string_view fileName, Volume volume = SettleVolumeToRead());
   /// True also when the file is open already.
   bool ReopenForAppend();
   /// Ends the current features. False when something could not be stored.
@@ -88,8 +90,8 @@ std::string_view BaseNameOf(std::string_view fileName);
 /// The first of "JOB1", "JOB2" ... that has no file on either volume; empty when there is none.
 std::string NextFreeJobName();
 
-/// The detail map of the job's name on the storage volume, if there is one.
-const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName);
+/// The detail map of the job's name on its volume, if there is one.
+const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName, Volume volume);
 /// Has the next start open both together.
 void LinkMapOfJob(std::string_view jobFileName, const MapCatalogEntry& map);
 

@@ -105,10 +105,7 @@ bool FileManagerScreen::InterceptKey(Key key) {
 void FileManagerScreen::Delete() {
   const FileListEntry listed = SelectedFile();
   if (!AskQuestion(FormatText(TextId::AskDeleteFile, listed.name), TextId::Warning)) return;
-  // Another card may have come in since, with another file of that name.
-  const std::optional<FileListEntry> present = VolumeFolder(volume_).Find(listed.name);
-  const bool isListed = present && present->size == listed.size && present->modified == listed.modified;
-  const bool deleted = isListed && DeleteDataFile(listed.name, volume_);
+  const bool deleted = IsStillThere(listed, volume_) && DeleteDataFile(listed.name, volume_);
   FillList(list_.SelectedIndex());
   if (!deleted) ShowError(TextId::CannotDeleteFile);
 }

@@ -25,17 +25,21 @@ constexpr TextStyle kRowStyle{.font = FontId::BArial15};
 /// The files of one kind on the storage volume. Of very many only the newest are listed, above "...".
 class JobFileScreen : public TitledDialog {
  public:
-  JobFileScreen(TextId title, std::string_view extension, std::function<void(const std::string&)> onChoose)
+  using OnChoose = std::function<void(const std::string& fileName, Volume volume)>;
+
+  JobFileScreen(TextId title, std::string_view extension, OnChoose onChoose)
       : TitledDialog(title), list_(Add<KitVerticalList>(Client(), Frame::None, kRowStyle)) {
-    std::vector<FileListEntry> files = ListFilesWithDates(SettleVolumeToRead());
+    const Volume volume = SettleVolumeToRead();
+    std::vector<FileListEntry> files = ListFilesWithDates(volume);
     std::erase_if(files, [extension](const FileListEntry& file) {
       return file.IsFolder() || !HasExtension(file.name, extension);
     });
     const bool hasMore = !TakeOldest(files, kMostFilesListed).empty();
     for (const FileListEntry& file : files) {
-      list_.AddToEnd(file.name, [this, onChoose, name = file.name] {
+      list_.AddToEnd(file.name, [this, onChoose, file, volume] {
         Destroy();
-        onChoose(name);
+        if (!IsStillThere(file, volume)) return ShowError(FormatText(TextId::CannotOpenFile, file.name));
+        onChoose(file.name, volume);
       });
     }
     if (hasMore) list_.AddToEnd("...").enabled = false;
@@ -74,9 +78,9 @@ void ShowFirstFeatureScreen(const ActiveJob& job) {
   ShowCurrentFeature();
 }
 
-void CreateJob(const std::string& name, const std::string& library, JobMode mode) {
+void CreateJob(const std::string& name, const std::string& library, Volume libraryVolume, JobMode mode) {
   JobStore& store = JobStore::Instance();
-  switch (store.NewJob(name, library, mode)) {
+  switch (store.NewJob(name, library, mode, libraryVolume)) {
     case JobOutcome::Opened: return ShowFirstFeatureScreen(*store.Job());
     case JobOutcome::CannotRead: return ShowError(FormatText(TextId::CannotOpenFile, library));
     case JobOutcome::CannotCreate: return ShowError(FormatText(TextId::CannotCreateFile, JobFileNameOf(name)));
@@ -85,9 +89,10 @@ void CreateJob(const std::string& name, const std::string& library, JobMode mode
 
 void ChooseLibraryAndMode(const std::string& jobName) {
   if (!CreateBuiltInLibraries()) ShowError(TextId::NotEnoughSpace);
-  TheDesktop().Add<JobFileScreen>(TextId::FeatureLibrary, kLibraryExtension, [jobName](const std::string& library) {
-    TheDesktop().Add<JobModeScreen>([=](JobMode mode) { CreateJob(jobName, library, mode); });
-  });
+  const auto chooseMode = [jobName](const std::string& library, Volume volume) {
+    TheDesktop().Add<JobModeScreen>([=](JobMode mode) { CreateJob(jobName, library, volume, mode); });
+  };
+  TheDesktop().Add<JobFileScreen>(TextId::FeatureLibrary, kLibraryExtension, chooseMode);
 }
 
 class JobNameScreen : public TextEntryPopup {
@@ -120,11 +125,11 @@ bool IsPresentMap(const MapCatalogEntry& map) {
          !CheckMapFile(map.name, map.volume, kMapListMember);
 }
 
-void OpenJob(const std::string& fileName) {
+void OpenJob(const std::string& fileName, Volume volume) {
   // The restart that the job's own map takes would end a survey, and leave the rovers without corrections.
   const bool mayRestart = !TheShell().Queries().isSurveyOpen() && !TheBaseOutput().IsRunning();
   MapCatalogs::Instance().ListDetailMaps();  // The job's may have come with its card just now.
-  const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName) : nullptr;
+  const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName, volume) : nullptr;
   if (map && !IsPresentMap(*map)) {
     if (SaveMemoryFile()) {
       LinkMapOfJob(fileName, *map);
@@ -133,7 +138,7 @@ void OpenJob(const std::string& fileName) {
     ShowError(TextId::CouldNotBeSaved);  // The job opens on the present map.
   }
   JobStore& store = JobStore::Instance();
-  if (ShowPleaseWait([&] { return store.OpenJob(fileName); }) != JobOutcome::Opened) {
+  if (ShowPleaseWait([&] { return store.OpenJob(fileName, volume); }) != JobOutcome::Opened) {
     return ShowError(FormatText(TextId::CannotOpenFile, fileName));
   }
   if (store.Job()->container.mode != JobMode::Library) ShowFirstFeatureScreen(*store.Job());

@@ -255,9 +255,9 @@ TEST_F(JobStoreTest, OnlyAMapOfTheSameNameIsLinked) {
   MapStore maps;
   WriteText(PathOf("job12.imi"), "map");
   maps.catalogs.ListDetailMaps();
-  EXPECT_FALSE(FindMapOfJob("JOB1.QPJ"));
-  ASSERT_TRUE(FindMapOfJob("JOB12.QPJ"));
-  LinkMapOfJob("JOB12.QPJ", *FindMapOfJob("JOB12.QPJ"));
+  EXPECT_FALSE(FindMapOfJob("JOB1.QPJ", Volume::Internal));
+  ASSERT_TRUE(FindMapOfJob("JOB12.QPJ", Volume::Internal));
+  LinkMapOfJob("JOB12.QPJ", *FindMapOfJob("JOB12.QPJ", Volume::Internal));
   EXPECT_EQ(ReadSettings(setting::DetailMapName), "job12.imi");
   EXPECT_EQ(ReadSettings(setting::JobToReopen), "JOB12.QPJ");
 }
