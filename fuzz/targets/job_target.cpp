@@ -102,6 +102,7 @@ bool Read(ByteSpan input) {
 struct Surroundings final : JobSurroundings {
   void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
   void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
+  bool SecureRawData() override { return true; }
   std::optional<int> RecordedEpochs() const override { return std::nullopt; }
   double AntennaVerticalHeight() const override { return 2; }
 };

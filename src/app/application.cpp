@@ -183,6 +183,7 @@ void Application::ReopenJob() {
 void Application::WatchFiles() {
   if (mapView_ && mapStore_.containers.Recover()) mapView_->ReadMapsAgain();
   rasterMap_.Recover();
+  jobs_.KeepRecording();
   if (!shell_.HasOpenedPage()) return;
   if (const std::optional<std::string> file = unreadableFiles_.TakeUntold()) {
     desktop_.Post([file] { ShowError(FormatText(TextId::CannotOpenFile, *file)); });

@@ -51,7 +51,8 @@ class Application {
   void StartReceiverMode();
   void ReopenJob();
 
-  /// At each refresh: finds maps again whose card is back, and tells of the files that cannot be read.
+  /// At each refresh: finds maps again whose card is back, has the job go on whose card is gone, and tells of the files
+  /// that cannot be read.
   void WatchFiles();
 
   // Exit, in this order. Every thread has ended before the stores are saved.

@@ -27,6 +27,8 @@ class JobServices final : public JobSurroundings {
     TheRawDataRecorder().StopRawDataSession();
     SetDataCollectionActive(ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation);
   }
+  // When nothing is recorded, an alarm has told so.
+  bool SecureRawData() override { return !TheRawDataRecorder().IsRecording() || TheRawDataRecorder().SecureRawData(); }
   // Without the external antenna, of which an alarm tells, nothing is recorded.
   std::optional<int> RecordedEpochs() const override {
     if (!TheRawDataRecorder().IsRecording() || !IsExternalAntennaConnected()) return std::nullopt;

@@ -4,6 +4,7 @@
 #include "core/alarms/alarms.h"
 #include "core/store/status_word.h"
 #include "jobs/logging/job_store.h"
+#include "jobs/screens/feature_logging_screen.h"
 #include "tests/scenario/fed_unit.h"
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/test_maps.h"
@@ -212,6 +213,141 @@ TEST(JobScenario, WhatIsChosenFromACardsListIsNoNamesakeFromElsewhere) {
   }
 }
 
+/// A second and five metres for each step.
+void Walk(FedUnit& unit, int from, int to) {
+  for (int step = from; step < to; ++step) unit.StandAt({FedUnit::At(5 * step, 0), 60});
+}
+
+struct PulledCard : testing::TestWithParam<std::tuple<const char*, int, int, int>> {
+  /// Begins a feature of that kind and logs some of it.
+  static void Begin(FedUnit& unit, std::string_view kind) {
+    if (kind == "Edit") {
+      unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
+      unit.Enter("Closest Ad Mill", {"Hill"});
+      unit.Screen().TapText("Log");
+    } else if (kind == "Nested") {
+      unit.Choose({"Road"});
+      Walk(unit, 1, 3);
+      unit.Screen().TapText("Options");
+      unit.Choose({"Nest Feature", "Str Light"});
+    } else {
+      unit.Choose({kind});
+    }
+    Walk(unit, 3, 7);
+  }
+};
+
+TEST_P(PulledCard, TakesNothingOfTheFeatureBeingLogged) {
+  const auto& [kind, featureCount, fixCount, vertexCount] = GetParam();
+  FedUnit unit;
+  unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  StartAJobOnTheCard(unit);
+  unit.Choose({"Str Light"});
+  unit.Enter("Closest Ad Unknown", {"Mill"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.Screen().TapText("Done");
+  const std::string onCard = ReadText(unit.PathOf("JOB1.QPJ", Volume::Card));
+
+  Begin(unit, kind);
+  unit.RemoveCard();
+  Walk(unit, 7, 10);
+  unit.Screen().ExpectTexts({"No SD card", "logged to internal memory"});
+  unit.AcknowledgeAlarms();
+  unit.Screen().ExpectTexts({"Logging"});
+  Walk(unit, 10, 12);
+  unit.Screen().TapText("Done");
+  if (kind == std::string_view("Nested")) unit.Screen().TapText("Done");
+  EXPECT_FALSE(unit.Screen().Shows("Cannot"));
+  if (!unit.Screen().Shows("New Feature")) unit.OpenFromMenu("New Feature");
+  LogALight(unit);
+  unit.Kill();
+
+  const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+  ASSERT_EQ(std::ssize(features), featureCount + 1) << "and nothing of what is on the card";
+  const OfficeFeature& feature = features[featureCount - 1];
+  EXPECT_EQ(std::ssize(feature.fixes), fixCount);
+  EXPECT_EQ(std::ssize(feature.vertices), vertexCount);
+  EXPECT_EQ(features[featureCount].vertices.size(), 1u);
+  if (kind == std::string_view("Edit")) {
+    EXPECT_TRUE(feature.updated);
+    EXPECT_EQ(feature.values.back(), "Hill");
+  }
+  unit.InsertCard();
+  EXPECT_TRUE(ReadText(unit.PathOf("JOB1.QPJ", Volume::Card)).starts_with(onCard));
+}
+
+INSTANTIATE_TEST_SUITE_P(JobScenario, PulledCard,
+                         testing::Values(std::tuple("Str Light", 1, 9, 1), std::tuple("Road", 1, 9, 9),
+                                         std::tuple("Park", 1, 9, 10), std::tuple("Nested", 2, 9, 1),
+                                         std::tuple("Edit", 1, 9, 1)),
+                         [](const auto& test) {
+                           const std::string_view kind = std::get<0>(test.param);
+                           return std::string(kind.substr(kind.find(' ') + 1));
+                         });
+
+TEST(JobScenario, AJobTakenOverIntoTheInternalMemoryReplacesNoneThere) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  WriteText(unit.PathOf("JOB1.QPJ"), "another job");
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.RemoveCard();
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.AcknowledgeAlarms();
+  unit.Screen().ExpectTexts({"JOB2", "Str Light"});
+  unit.PressDone();
+  EXPECT_EQ(ReadText(unit.PathOf("JOB1.QPJ")), "another job");
+  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB2.QPJ")).at(0).fixes.size(), 4u);
+}
+
+TEST(JobScenario, ItGoesOnOnItsCardThatWasOutBetweenTwoFeatures) {
+  for (const bool wasReopened : {false, true}) {
+    FedUnit unit;
+    StartAJobOnTheCard(unit);
+    LogALight(unit);
+    if (wasReopened) {
+      unit.Screen().Press(Key::NextPage);
+      unit.OpenFromMenu("Open Job");
+      unit.Choose({"JOB1.QPJ"});
+    }
+    unit.RemoveCard();
+    unit.StandAt({FedUnit::At(0, 0), 60}, 5s);
+    unit.InsertCard();
+    LogALight(unit);
+    EXPECT_FALSE(unit.Screen().Front<AlarmPopup>());
+    unit.OpenFromMenu("Close Job");
+    EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ", Volume::Card)).size(), 2u);
+    EXPECT_FALSE(exists(unit.PathOf("JOB1.QPJ")));
+  }
+}
+
+TEST(JobScenario, AFeatureForPostProcessingOutlastsAPowerCutWithItsRawData) {
+  const TempFolder medium;
+  const SyncWatch watch([&](const std::filesystem::path& path) {
+    if (!is_regular_file(path)) return;
+    std::filesystem::copy_file(path, medium / path.filename().native(),
+                               std::filesystem::copy_options::overwrite_existing);
+  });
+  Unit unit;
+  unit.WithStoredData([] { WriteSettings(setting::RawDataInterval, 1); });
+  sky::Station rover;
+  rover.track = sky::StandAt(sky::PlaceAt(43.735, 7.42, 60));
+  unit.PlugInReceiver(rover);
+  unit.StartAtPage();
+  ASSERT_TRUE(unit.WaitForPosition());
+  unit.NewJob("Post-processing");
+  unit.Choose({"Str Light"});
+  unit.RunFor(10s);
+  unit.PressDone();
+
+  const std::vector<OfficeFeature> lights = ReadJobInTheOffice(medium / "JOB1.QPJ");
+  ASSERT_EQ(lights.size(), 1u);
+  EXPECT_EQ(lights[0].vertices.size(), 1u);
+  const std::vector<OfficeEpoch> epochs = ReadRawFileInTheOffice(medium / "R1234A26.360").epochs;
+  ASSERT_FALSE(epochs.empty());
+  EXPECT_GE(epochs.back().milliseconds, lights[0].fixes.back().seconds * 1000);
+}
+
 TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   FedUnit unit;
   StartAJobOnTheCard(unit);
@@ -230,7 +366,7 @@ TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   std::filesystem::create_directory(file.parent_path());
   WriteText(file, longer);
   unit.Choose({"Str Light"});
-  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+  unit.Screen().ExpectTexts({"JOB2", "Str Light"});
   EXPECT_TRUE(ReadText(file) == longer);
 }
 
@@ -300,9 +436,7 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.Choose({"JOB1.QPJ"});
     ASSERT_TRUE(JobStore::Instance().IsJobOpen());
     EXPECT_NE(JobStore::Instance().Job()->FindTypeOfFirstFeature(), nullptr);
-    unit.Choose({"Str Light"});
-    unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
-    unit.Screen().Press({Key::Enter, Key::NextPage});
+    unit.Screen().Press(Key::NextPage);
     unit.OpenFromMenu("Close Job");
 
     unit.OpenFromMenu("File Manager");
@@ -330,9 +464,35 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.Screen().ExpectTexts({"to internal memory."});
     unit.Screen().Press({Key::Enter, Key::Escape});
     unit.OpenFromMenu("Open Job");
-    unit.Screen().ExpectTexts({"JOB1.QPJ"});
+    unit.Choose({"JOB1.QPJ", "Str Light"});
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.AcknowledgeAlarms();
+    unit.PressDone();
+    EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).size(), 1u);
     permissions(card, std::filesystem::perms::owner_all);
   });
+}
+
+TEST(JobScenario, ARoadThatRanOutOfRoomGoesOnOnceThereIsSome) {
+  FedUnit unit;
+  unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Road"});
+  Walk(unit, 0, 3);
+  unit.FillVolume(Volume::Internal, 50'000);
+  Walk(unit, 3, 6);
+  unit.AcknowledgeAlarms();
+  unit.Screen().ExpectTexts({"Pause"});
+  unit.FillVolume(Volume::Internal, 1 << 30);
+  Walk(unit, 6, 7);
+  unit.Screen().TapText("Options");
+  unit.Choose({"Resume Road"});
+  Walk(unit, 7, 9);
+  unit.Screen().TapText("Done");
+  unit.Screen().ExpectTexts({"New Feature"});
+  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).fixes.size(), 6u);
 }
 
 TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {

@@ -497,7 +497,7 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
   RunFor(5s);
   RemoveCard();
   EXPECT_TRUE(WaitForAlarm("Error Writing File", 10s));
-  EXPECT_FALSE(JobStore::Instance().Job()->logger.IsLogging());
+  EXPECT_TRUE(JobStore::Instance().Job()->logger.IsLogging());
   for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
 }
 

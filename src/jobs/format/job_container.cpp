@@ -35,7 +35,7 @@ Bytes JobContainer::EncodeLibrary() const {
   header.Append(AsBytes(kJobMagic));
   header.Text(name, kJobNameSize);
   header.U16(static_cast<std::uint16_t>(types.size()));
-  header.U16(static_cast<std::uint16_t>(features.Count()));
+  header.U16(0);  // Features, which are yet to come.
 
   WriteJobRecord(JobModeRecord{mode}, bytes);
   for (const FeatureType& type : types) {

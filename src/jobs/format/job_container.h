@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -44,6 +45,7 @@ class FeatureIndex {
   /// The reference is valid until the next `Append` or `Remove`.
   FeatureIndexEntry& Append(int typeIndex);
   void Remove(int number) { entries_.erase(entries_.begin() + number); }
+  void RemoveIf(const std::function<bool(const FeatureIndexEntry&)>& isGone) { std::erase_if(entries_, isGone); }
 
   std::span<FeatureIndexEntry> Entries() { return entries_; }
   std::span<const FeatureIndexEntry> Entries() const { return entries_; }

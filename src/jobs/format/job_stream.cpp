@@ -7,36 +7,61 @@
 
 namespace plotvista {
 
+void Fingerprint::Add(ByteSpan bytes) {
+  constexpr std::uint64_t kPrime = 0x100000001B3;
+  size += bytes.size();
+  for (const std::uint8_t byte : bytes) hash = (hash ^ byte) * kPrime;
+}
+
+Fingerprint FingerprintOf(const File& file) {
+  constexpr std::size_t kChunkSize = 1 << 16;
+  Fingerprint fingerprint;
+  Bytes chunk(kChunkSize);
+  while (const std::size_t count = file.ReadAt(fingerprint.size, chunk)) fingerprint.Add(ByteSpan(chunk).first(count));
+  return fingerprint;
+}
+
 void JobStream::Write(JobRecord record) {
   WriteJobRecord(std::move(record), heldBack_);
-  failed_ |= !WriteHeldBack();
+  WriteHeldBack();
+}
+
+void JobStream::Write(ByteSpan records) {
+  heldBack_.insert(heldBack_.end(), records.begin(), records.end());
+  WriteHeldBack();
 }
 
 bool JobStream::Flush() {
   Lock lock = LockGlobalData();
   // With all of it safe on its card, that may have been pulled.
-  if (heldBack_.empty() && written_ == stored_ && file_.Size() == written_) return true;
+  if (heldBack_.empty() && written_.size == stored_ && file_.Size() == stored_) return true;
   const std::uint64_t end = Position();
-  bool stored = WriteHeldBack() && (file_.Size() == written_ || file_.Truncate(written_));
+  const bool written = WriteHeldBack() && (file_.Size() == end || file_.Truncate(end));
   lock.unlock();
-  if (stored && !file_.SyncFile()) lost_ = true;  // The system tells of it only once.
+  if (written && !file_.SyncFile()) lost_ = true;  // The system tells of it only once.
   lock.lock();
-  stored = stored && !lost_;
-  if (stored) stored_ = end;
-  failed_ |= !stored;
-  return stored;
+  if (!written || lost_) return false;
+  stored_ = end;
+  return true;
 }
 
 void JobStream::Reserve(std::size_t size) {
-  std::ignore = file_.SeekFile(static_cast<std::int64_t>(written_)) && file_.WriteFileBytes(Bytes(size));
+  std::ignore = file_.SeekFile(static_cast<std::int64_t>(written_.size)) && file_.WriteFileBytes(Bytes(size));
+}
+
+void JobStream::GoOnIn(File file) {
+  file_ = std::move(file);
+  stored_ = written_.size;
+  lost_ = false;
+  WriteHeldBack();
 }
 
 bool JobStream::WriteHeldBack() {
-  if (!file_.SeekFile(static_cast<std::int64_t>(written_)) || !file_.WriteFileBytes(heldBack_)) {
-    std::ignore = file_.Truncate(written_);  // Should this fail too, the piece is cut off when the job is next opened.
+  if (!file_.SeekFile(static_cast<std::int64_t>(written_.size)) || !file_.WriteFileBytes(heldBack_)) {
+    std::ignore = file_.Truncate(written_.size);  // Should this fail, the piece is cut off when the job is next opened.
     return false;
   }
-  written_ += heldBack_.size();
+  written_.Add(heldBack_);
   heldBack_.clear();
   return true;
 }

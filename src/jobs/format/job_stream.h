@@ -7,14 +7,27 @@
 
 namespace plotvista {
 
+/// Tells what a file holds from what another of its name holds.
+struct Fingerprint {
+  std::uint64_t size = 0;
+  std::uint64_t hash = 0xCBF29CE484222325;  ///< FNV-1a
+
+  void Add(ByteSpan bytes);
+  bool operator==(const Fingerprint&) const = default;
+};
+
+Fingerprint FingerprintOf(const File& file);
+
 /// A job file that is open for appending. It always ends on a whole record: what cannot be written is held back, in
 /// order, and tried again with the next write. It is used under the global data lock, but for `Flush`.
 class JobStream {
  public:
-  /// `file` is written from its present position on.
-  explicit JobStream(File file) : file_(std::move(file)), written_(file_.Position()) {}
+  /// `file` is written from its end on.
+  explicit JobStream(File file) : file_(std::move(file)), written_(FingerprintOf(file_)), stored_(written_.size) {}
 
   void Write(JobRecord record);
+  /// Records that are encoded already.
+  void Write(ByteSpan records);
   /// True when all that was written so far is on the storage medium. A slow one takes seconds, so never call this with
   /// the global data lock held: no fix could come in.
   [[nodiscard]] bool Flush();
@@ -24,18 +37,23 @@ class JobStream {
   void Reserve(std::size_t size);
 
   /// Where the next record will lie.
-  std::uint64_t Position() const { return written_ + heldBack_.size(); }
-  /// Whether any write has ever failed.
-  bool HasFailed() const { return failed_; }
+  std::uint64_t Position() const { return written_.size + heldBack_.size(); }
+  /// Whether some of it has not been stored, though that was tried.
+  bool HasFailed() const { return lost_ || !heldBack_.empty(); }
+
+  /// What is in the file so far.
+  const Fingerprint& Written() const { return written_; }
+  const File& GetFile() const { return file_; }
+  /// The same file, which has come back with its card.
+  void GoOnIn(File file);
 
  private:
   bool WriteHeldBack();
 
   File file_;
-  std::uint64_t written_;
-  std::uint64_t stored_ = 0;  ///< So much of it is on the storage medium.
+  Fingerprint written_;
+  std::uint64_t stored_;  ///< So much of it is on the storage medium.
   Bytes heldBack_;
-  bool failed_ = false;
   bool lost_ = false;  ///< The medium has refused what the file had taken.
 };
 

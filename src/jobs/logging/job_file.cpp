@@ -2,22 +2,59 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "jobs/format/job_reader.h"
+#include "platform/threads/locks.h"
 
 namespace plotvista {
 namespace {
 
 /// With a text of the greatest length.
 constexpr std::uint64_t kLargestValueRecord = 0x8000 + 8;
+constexpr int kLastJobNumber = 99999;
 
 }  // namespace
 
+std::optional<JobFile> JobFile::Open(std::string_view name, Volume volume,
+                                     std::optional<std::uint64_t> appendPosition) {
+  Result<File> file = OpenFileOnVolume(name, volume);
+  if (!file) return std::nullopt;
+  const Fingerprint contents = FingerprintOf(*file);
+  return JobFile{std::string(name), volume, appendPosition, std::move(*file), contents, {}};
+}
+
+std::optional<JobFile> JobFile::Create(std::string_view name, Volume volume, ByteSpan start) {
+  const Folder& folder = VolumeFolder(volume);
+  if (folder.Has(name) || !folder.Replace(name, start)) return std::nullopt;
+  std::optional<JobFile> file = Open(name, volume, start.size());
+  if (!file || !file->OpenForAppend()) return std::nullopt;
+  return file;
+}
+
 bool JobFile::OpenForAppend() {
   Result<File> file = OpenFileOnVolume(name, volume, OpenMode::Update);
-  if (!file || !appendPosition || file->Size() < *appendPosition) return false;
-  if (!file->Truncate(*appendPosition) || !file->SeekFile(0, SeekOrigin::End)) return false;
+  if (!file || !appendPosition || !file->Truncate(*appendPosition)) return false;
   stream.emplace(std::move(*file));
+  contents = stream->Written();
   return true;
+}
+
+bool JobFile::FindAgain() {
+  if (opened.IsInPlace()) return true;
+  Result<File> found = OpenFileOnVolume(name, volume);
+  Result<File> writable = OpenFileOnVolume(name, volume, OpenMode::Update);
+  if (!found || (stream && !writable)) return false;
+  const Fingerprint present = FingerprintOf(*found);
+  const Lock lock = LockGlobalData();
+  if (present != (stream ? stream->Written() : contents)) return false;
+  if (stream) stream->GoOnIn(std::move(*writable));
+  opened = std::move(*found);
+  return true;
+}
+
+bool JobFile::IsLost() const {
+  const Lock lock = LockGlobalData();
+  return !opened.IsInPlace() || (stream && stream->HasFailed() && !stream->GetFile().RanOutOfSpace());
 }
 
 void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values) {
@@ -28,16 +65,29 @@ void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& va
   for (JobRecord& part : feature.geometry->ToRecords()) stream->Write(std::move(part));
 }
 
-std::optional<AttributeValues> JobFile::LoadFeatureValues(const FeatureIndexEntry& feature,
-                                                          const FeatureType& type) const {
-  if (!IsInPlace()) return std::nullopt;
+std::optional<AttributeValues> JobFile::LoadFeatureValues(const FeatureIndexEntry& feature, const FeatureType& type) {
+  if (!FindAgain()) return std::nullopt;
   if (feature.valuePosition == 0) return ReadAttributeValues({}, type.attributes);
-  const Result<File> file = OpenFileOnVolume(name, volume);
-  if (!file || file->Size() < feature.valuePosition) return std::nullopt;
-  Bytes bytes(std::min(type.attributes.size() * kLargestValueRecord, file->Size() - feature.valuePosition));
+  if (opened.Size() < feature.valuePosition) return std::nullopt;
+  Bytes bytes(std::min(type.attributes.size() * kLargestValueRecord, opened.Size() - feature.valuePosition));
   // The rest would be defaults, and take the place of the user's values when the feature is stored again.
-  if (file->ReadAt(feature.valuePosition, bytes) != bytes.size()) return std::nullopt;
+  if (opened.ReadAt(feature.valuePosition, bytes) != bytes.size()) return std::nullopt;
   return ReadAttributeValues(bytes, type.attributes);
+}
+
+std::string JobFileNameOf(std::string_view jobName, std::string_view extension) {
+  return std::string(jobName.substr(0, kLongestJobName)).append(extension);
+}
+
+std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(0, fileName.find('.')); }
+
+std::string NextFreeJobName() {
+  for (int number = 1; number <= kLastJobNumber; ++number) {
+    std::string name = Format("JOB%d", number);
+    const std::string fileName = JobFileNameOf(name);
+    if (!VolumeFolder(Volume::Internal).Find(fileName) && !VolumeFolder(Volume::Card).Find(fileName)) return name;
+  }
+  return {};
 }
 
 }  // namespace plotvista

@@ -21,15 +21,6 @@ namespace {
 /// A part keeps its last place free for the vertex that closes an area.
 constexpr std::size_t kVerticesPerPart = 1000;
 
-/// Against the memory count: what a new feature is expected to need, and how far ahead the warning comes.
-constexpr std::uint64_t kFeatureAllowance = 10'000;
-/// Free bytes on the volume. What is left when logging stops is for ending the current features.
-constexpr std::uint64_t kStopBelowFreeBytes = 64'000;
-constexpr std::uint64_t kReservedBytes = 48'000;
-constexpr std::uint64_t kWarnBelowFreeBytes = 128'000;
-/// Saving "MEMORY.DAT" takes some space for a moment, which must not repeat the warning.
-constexpr std::uint64_t kRelaxAboveFreeBytes = 512'000;
-
 int ChargeForPart(FeatureShape shape) {
   return (shape == FeatureShape::Area ? job_memory::kAreaPart : job_memory::kLinePart) +
          static_cast<int>(kVerticesPerPart) * job_memory::kVertex;
@@ -185,7 +176,7 @@ void JobLogger::LogFix() {
   sampler_.Follow(*fix);
   if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) return;
 
-  file_.stream->Write(MakeFixQualityRecord(*fix));
+  Write(MakeFixQualityRecord(*fix));
   const double sinceStart = fix->time - Slot().start;
   Slot().fixLogged |= sinceStart >= 0 && sinceStart < kSecondsPerWeek;
   for (LoggingSlot& slot : slots_) {
@@ -232,7 +223,7 @@ void JobLogger::PauseLogging() {
   LoggingSlot& slot = Slot();
   if (!slot.logging) return;
   slot.logging = false;
-  file_.stream->Write(OccupationSince(slot.start));
+  Write(OccupationSince(slot.start));
   WriteOffsets();
 }
 
@@ -240,7 +231,7 @@ void JobLogger::WriteOffsets() {
   LoggingSlot& slot = Slot();
   const auto write = [this, &slot](const auto& offset) {
     // That there is none is worth a record only when the user says so.
-    if (slot.offsetsEntered || offset.horizontal != 0 || offset.vertical != 0) file_.stream->Write(offset);
+    if (slot.offsetsEntered || offset.horizontal != 0 || offset.vertical != 0) Write(offset);
   };
   if (job_.TypeOf(*Current()).HasVertices()) {
     write(slot.offsets.line);
@@ -253,7 +244,7 @@ void JobLogger::WriteOffsets() {
 bool JobLogger::EndFeature() {
   if (!Current()) return true;
   FinishFeature();
-  return file_.stream->Flush();
+  return Store();
 }
 
 void JobLogger::FinishFeature() {
@@ -268,8 +259,7 @@ void JobLogger::FinishFeature() {
   }
   file_.WriteFeature(*feature, slot.values);
 
-  slot.feature.reset();
-  slot.accumulator.reset();
+  ended_ = std::exchange(slot, {.offsets = slot.offsets});
   newFeatureCurrent_ = false;
   backFromNested_ = IsNested();
   if (IsNested()) {
@@ -285,6 +275,7 @@ void JobLogger::DeleteCurrentFeature() {
   // The records that ending it writes follow this marker, so a reader drops them.
   file_.stream->Write(FeatureMarker{FeatureMarker::kDeleteLast, static_cast<std::uint16_t>(feature->typeIndex)});
   FinishFeature();
+  ended_ = {};
   backFromNested_ = false;
   job_.features.Remove(job_.features.FindFeatureEntry(*feature));
   lock.unlock();
@@ -320,33 +311,6 @@ std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex ver
   file_.stream->Write(job_.MarkerOf(feature));
   file_.WriteFeature(feature, DefaultValues(job_.types[typeIndex].attributes));
   return feature.id;
-}
-
-void JobLogger::StorePlannedPoints() {
-  if (file_.stream && !file_.stream->Flush()) CheckSpace(false);
-}
-
-bool JobLogger::CheckSpace(bool forNewFeature) {
-  const Lock lock = LockGlobalData();
-  const std::optional<VolumeSpace> space = QueryVolumeSpace(file_.volume);
-  const std::uint64_t free = space ? space->freeBytes : 0;
-  const std::uint64_t used = job_.jobMemoryCount + (forNewFeature ? kFeatureAllowance : 0);
-  const std::uint64_t room = std::min(job_memory::kLimit, free);
-  const bool noRoom =
-      used >= room || free < kStopBelowFreeBytes || (forNewFeature && job_.features.Count() >= job_.featureCapacity);
-  if (noRoom || file_.stream->HasFailed()) {
-    PauseLogging();
-    if (!std::exchange(full_, true)) {
-      file_.stream->Reserve(std::min(free, kReservedBytes));
-      UpdateLoggingMemoryFullAlarm(false);  // A survey's may still be active, but the user must hear of this one too.
-    }
-    UpdateLoggingMemoryFullAlarm(true, space && noRoom ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
-  } else if (used + kFeatureAllowance >= room || free < kWarnBelowFreeBytes) {
-    UpdateLoggingMemoryLowAlarm(true);
-  } else if (used + 2 * kFeatureAllowance < room && free > kRelaxAboveFreeBytes) {
-    UpdateLoggingMemoryLowAlarm(false);
-  }
-  return !full_;
 }
 
 }  // namespace plotvista

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 
+#include "core/alarms/alarms.h"
 #include "jobs/logging/fix_sampler.h"
 #include "jobs/logging/job_file.h"
 #include "jobs/logging/job_surroundings.h"
@@ -35,7 +36,8 @@ class JobLogger {
   /// Without a valid fix at this moment, a new feature gets no vertices in this period.
   bool StartLogging();
   void PauseLogging();
-  /// False when the feature could not be stored. After a nested feature, the outer one is current again.
+  /// False when the feature, or its raw data, could not be stored. After a nested feature, the outer one is current
+  /// again.
   bool EndFeature();
   void DeleteCurrentFeature();
 
@@ -48,6 +50,16 @@ class JobLogger {
   std::optional<FeatureId> AddPlannedPoint(int typeIndex, JobVertex vertex);
   /// Puts those points on the storage medium. A failure makes the logger full.
   void StorePlannedPoints();
+
+  /// Puts what was ended on the storage medium.
+  bool Store();
+  /// Due at each refresh: a feature that is being logged goes on in another file once this one is lost. So it does when
+  /// logging has stopped for lack of room, and there is room again.
+  void KeepRecording();
+  /// The job goes on in a file of its own, where the card's state and the settings allow it. That takes along what is
+  /// not stored yet, and the planned points that are still to be visited. False, with nothing changed, when there is no
+  /// such place, and when `needed` is none of these features.
+  bool GoOnElsewhere(std::optional<FeatureId> needed = {});
 
   /// After each new current fix.
   void LogFix();
@@ -91,6 +103,7 @@ class JobLogger {
     bool offsetsEntered = false;  ///< Since they were last written.
     AttributeValues values;
     std::optional<LengthAreaAccumulator> accumulator;  ///< Once the feature has got a vertex.
+    Bytes records;                                     ///< What it has got in the file since it became current.
   };
 
   LoggingSlot& Slot() { return slots_[level_]; }
@@ -99,6 +112,15 @@ class JobLogger {
 
   /// Raises the alarms about memory, and stops logging when there is no more room.
   bool CheckSpace(bool forNewFeature);
+  void Stop(StorageFailure cause);
+  bool HasRoomAgain() const;
+  /// Of the current feature.
+  void Write(JobRecord record);
+  /// Null for a feature that is stored.
+  const LoggingSlot* FindUnstored(const FeatureIndexEntry& feature) const;
+  /// Into another file.
+  bool GoesAlong(const FeatureIndexEntry& feature) const;
+  void WriteAnew(FeatureIndexEntry& feature);
   bool CanResume(FeatureId id) const;
   void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
@@ -112,6 +134,7 @@ class JobLogger {
   JobFile& file_;
   JobSurroundings& surroundings_;
   std::array<LoggingSlot, 2> slots_;
+  LoggingSlot ended_;  ///< The last feature that was ended, until it is on the storage medium.
   int level_ = 0;
   FixSampler sampler_;
   int timeOnPointSeconds_ = 0;

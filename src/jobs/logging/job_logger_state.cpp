@@ -27,7 +27,7 @@ bool JobLogger::HasLoggedFix() const {
 bool JobLogger::AwaitsRawData() const {
   if (job_.mode != JobMode::PostProcessing || !IsLogging()) return false;
   const std::optional<int> epochs = surroundings_.RecordedEpochs();
-  return epochs && epochs == Slot().epochsBefore;
+  return epochs && (epochs == 0 || epochs == Slot().epochsBefore);  // A new session counts anew.
 }
 
 int JobLogger::TimeOnPointSeconds() const {

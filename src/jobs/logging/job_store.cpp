@@ -16,38 +16,34 @@
 namespace plotvista {
 namespace {
 
-constexpr int kLastJobNumber = 99999;
-
 std::optional<LoadedJob> LoadFromFile(std::string_view fileName, Volume volume) {
   const Result<Bytes> bytes = VolumeFolder(volume).Read(fileName);
   return bytes ? ReadJob(*bytes) : std::nullopt;
 }
 
 /// Writes those features as they are. What fails is left for the next time the job is opened.
-void WriteAnew(std::span<const FeatureId> ids, JobContainer& job, JobFile file) {
-  if (!file.OpenForAppend()) return;
-  file.stream->Write(JobModeRecord{job.mode});
+void WriteAnew(std::span<const FeatureId> ids, JobContainer& job, std::optional<JobFile> file) {
+  if (!file || !file->OpenForAppend()) return;
+  file->stream->Write(JobModeRecord{job.mode});
   for (const FeatureId id : ids) {
     FeatureIndexEntry* const feature = job.features.Find(id);
     if (!feature) continue;
-    const std::optional<AttributeValues> values = file.LoadFeatureValues(*feature, job.TypeOf(*feature));
+    const std::optional<AttributeValues> values = file->LoadFeatureValues(*feature, job.TypeOf(*feature));
     if (!values) return;
-    file.stream->Write(job.MarkerOf(*feature));
-    file.WriteFeature(*feature, *values);
+    file->stream->Write(job.MarkerOf(*feature));
+    file->WriteFeature(*feature, *values);
   }
-  std::ignore = file.stream->Flush();
+  std::ignore = file->stream->Flush();
 }
 
 }  // namespace
 
-ActiveJob::ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings)
-    : name(std::move(jobName)),
-      container(std::move(loaded)),
+ActiveJob::ActiveJob(JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings)
+    : container(std::move(loaded)),
       file(std::move(jobFile)),
       logger(container, file, surroundings),
       grid(container, logger),
-      isFeatureTypeVisible(container.types.size(), true),
-      claim_(OpenFileOnVolume(file.name, file.volume)) {}
+      isFeatureTypeVisible(container.types.size(), true) {}
 
 const FeatureType* ActiveJob::FindTypeOf(std::optional<FeatureId> id) const {
   const FeatureIndexEntry* const feature = container.features.Find(id);
@@ -72,14 +68,10 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
   container.name = name;
   container.mode = mode;
   container.features = {};  // The "library" may be a job under another name.
-  const Bytes start = container.EncodeLibrary();
-  JobFile file{.name = JobFileNameOf(name), .volume = volume, .appendPosition = start.size()};
-  // It may have come up since the name was chosen: from a host, or as the card was pulled and the volume is another.
-  const Folder& folder = VolumeFolder(volume);
-  if (name.empty() || folder.Has(file.name) || !folder.Replace(file.name, start) || !file.OpenForAppend()) {
-    return JobOutcome::CannotCreate;
-  }
-  Adopt(name, std::move(container), std::move(file));
+  // The name may have been taken since it was chosen: by a host, or as the card was pulled and the volume is another.
+  std::optional<JobFile> file = JobFile::Create(JobFileNameOf(name), volume, container.EncodeLibrary());
+  if (name.empty() || !file) return JobOutcome::CannotCreate;
+  Adopt(std::move(container), std::move(*file));
   if (mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
   return JobOutcome::Opened;
 }
@@ -88,35 +80,38 @@ JobOutcome JobStore::OpenJob(std::string_view fileName, Volume volume) {
   CloseJob();
   std::optional<LoadedJob> loaded = LoadFromFile(fileName, volume);
   if (loaded && !loaded->interruptedEdits.empty()) {
-    WriteAnew(loaded->interruptedEdits, loaded->container,
-              {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});
+    WriteAnew(loaded->interruptedEdits, loaded->container, JobFile::Open(fileName, volume, loaded->appendPosition));
     loaded = LoadFromFile(fileName, volume);
   }
-  if (!loaded) return JobOutcome::CannotRead;
-  Adopt(BaseNameOf(fileName), std::move(loaded->container),
-        {.name = std::string(fileName), .volume = volume, .appendPosition = loaded->appendPosition});
+  std::optional<JobFile> file = loaded ? JobFile::Open(fileName, volume, loaded->appendPosition) : std::nullopt;
+  if (!file) return JobOutcome::CannotRead;
+  Adopt(std::move(loaded->container), std::move(*file));
   return JobOutcome::Opened;
 }
 
-void JobStore::Adopt(std::string_view name, JobContainer container, JobFile file) {
+void JobStore::Adopt(JobContainer container, JobFile file) {
   const Lock lock = LockGlobalData();
-  job_ = std::make_unique<ActiveJob>(std::string(name), std::move(container), std::move(file), surroundings_);
+  job_ = std::make_unique<ActiveJob>(std::move(container), std::move(file), surroundings_);
   UpdateLoggingMemoryLowAlarm(false);
   UpdateLoggingMemoryFullAlarm(false);
 }
 
-bool JobStore::ReopenForAppend() {
+bool JobStore::ReopenForAppend(std::optional<FeatureId> edited) {
   if (!job_) return false;
-  if (!IsFileOpen()) {
-    if (!job_->file.IsInPlace()) return false;
+  JobFile& file = job_->file;
+  const bool wasOpen = file.stream.has_value();
+  if (file.FindAgain() && !wasOpen) {
+    if (!file.appendPosition) return false;
     const Lock lock = LockGlobalData();
-    if (!job_->file.OpenForAppend()) return false;
-    job_->file.stream->Write(JobModeRecord{job_->container.mode});
-    if (job_->file.stream->HasFailed()) {
-      job_->file.stream.reset();
-      return false;
-    }
+    if (file.OpenForAppend()) file.stream->Write(JobModeRecord{job_->container.mode});
   }
+  const bool takesMore = file.stream && !file.IsLost() && file.stream->Flush();
+  if (!takesMore && !job_->logger.GoOnElsewhere(edited)) {
+    if (!wasOpen) file.stream.reset();  // To be tried again.
+    return false;
+  }
+  // While its card was out, the storage may have fallen back to the internal memory.
+  if (file.volume == Volume::Card) WriteSettings(setting::DataVolume, DataVolume::Card);
   // Also in an open file: a full volume may have ended the raw data since.
   if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
   return true;
@@ -124,8 +119,9 @@ bool JobStore::ReopenForAppend() {
 
 bool JobStore::CloseJob() {
   if (!job_) return true;
-  while (job_->logger.GetCurrentFeature()) job_->logger.EndFeature();
-  const bool stored = !job_->file.stream || job_->file.stream->Flush();
+  JobLogger& logger = job_->logger;
+  bool stored = logger.GetCurrentFeature() || !job_->file.stream || logger.Store();
+  while (logger.GetCurrentFeature()) stored = logger.EndFeature();
   const bool recordedRawData = IsRecordingRawData();
   {
     const Lock lock = LockGlobalData();
@@ -136,24 +132,13 @@ bool JobStore::CloseJob() {
   return stored;
 }
 
+void JobStore::KeepRecording() {
+  if (job_) job_->logger.KeepRecording();
+}
+
 void JobStore::LogFix() {
   const Lock lock = LockGlobalData();
   if (job_) job_->logger.LogFix();
-}
-
-std::string JobFileNameOf(std::string_view jobName, std::string_view extension) {
-  return std::string(jobName.substr(0, kLongestJobName)).append(extension);
-}
-
-std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(0, fileName.find('.')); }
-
-std::string NextFreeJobName() {
-  for (int number = 1; number <= kLastJobNumber; ++number) {
-    std::string name = Format("JOB%d", number);
-    const std::string fileName = JobFileNameOf(name);
-    if (!VolumeFolder(Volume::Internal).Find(fileName) && !VolumeFolder(Volume::Card).Find(fileName)) return name;
-  }
-  return {};
 }
 
 const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName, Volume volume) {

@@ -12,22 +12,18 @@
 
 namespace plotvista {
 
-inline constexpr std::string_view kJobExtension = ".QPJ";
-inline constexpr std::string_view kLibraryExtension = ".QPF";
-inline constexpr std::string_view kJobWaypointsExtension = ".QPW";
-inline constexpr int kLongestJobName = 8;
-
 /// A job while it is open. The thread of the solutions changes the geometry of the features being logged, so geometry
 /// is read under the global data lock; all else belongs to the main thread.
 struct ActiveJob {
-  ActiveJob(std::string jobName, JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings);
+  ActiveJob(JobContainer loaded, JobFile jobFile, JobSurroundings& surroundings);
 
+  /// It changes when the job has to go on in another file.
+  std::string_view Name() const { return BaseNameOf(file.name); }
   /// Null for no id, and for a deleted feature.
   const FeatureType* FindTypeOf(std::optional<FeatureId> id) const;
   /// Null for a job without features. One that a kill has cut short has only its fixes, and does not count.
   const FeatureType* FindTypeOfFirstFeature() const;
 
-  std::string name;
   JobContainer container;
   JobFile file;
   JobLogger logger;
@@ -38,9 +34,6 @@ struct ActiveJob {
   std::optional<FeatureId> pendingLogFeature;
   std::optional<FeatureId> lastEndedFeature;
   std::vector<bool> isFeatureTypeVisible;
-
- private:
-  Result<File> claim_;  ///< keeps the file in use, out of a host's reach, also while it is not open for logging
 };
 
 enum class JobOutcome { Opened, CannotRead, CannotCreate };
@@ -63,16 +56,19 @@ class JobStore : public Singleton<JobStore> {
                     Volume libraryVolume = SettleVolumeToRead());
   /// Logging needs `ReopenForAppend` first.
   JobOutcome OpenJob(std::string_view fileName, Volume volume = SettleVolumeToRead());
-  /// True also when the file is open already.
-  bool ReopenForAppend();
+  /// Before a new feature, or before one is edited. True also when the file is open already. When it is lost, the job
+  /// goes on elsewhere: see `JobLogger::GoOnElsewhere`.
+  bool ReopenForAppend(std::optional<FeatureId> edited = {});
   /// Ends the current features. False when something could not be stored.
   bool CloseJob();
 
+  /// Due at each refresh: see `JobLogger::KeepRecording`.
+  void KeepRecording();
   /// After each new current fix, on any thread.
   void LogFix();
 
  private:
-  void Adopt(std::string_view name, JobContainer container, JobFile file);
+  void Adopt(JobContainer container, JobFile file);
 
   JobSurroundings& surroundings_;
   std::unique_ptr<ActiveJob> job_;
@@ -80,15 +76,6 @@ class JobStore : public Singleton<JobStore> {
 
 /// Only while a job is open.
 inline ActiveJob& TheOpenJob() { return *JobStore::Instance().Job(); }
-
-/// "ROADS.QPJ" for the job "ROADS": at most 8 characters of the name.
-std::string JobFileNameOf(std::string_view jobName, std::string_view extension = kJobExtension);
-
-/// The file name up to its first dot.
-std::string_view BaseNameOf(std::string_view fileName);
-
-/// The first of "JOB1", "JOB2" ... that has no file on either volume; empty when there is none.
-std::string NextFreeJobName();
 
 /// The detail map of the job's name on its volume, if there is one.
 const MapCatalogEntry* FindMapOfJob(std::string_view jobFileName, Volume volume);

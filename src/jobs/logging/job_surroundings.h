@@ -13,6 +13,8 @@ class JobSurroundings {
   /// and a recording that others need goes on.
   virtual void StartRawDataSession() = 0;
   virtual void StopRawDataSession() = 0;
+  /// Whether what it has recorded is on the storage medium. Never asked with the global data lock held.
+  virtual bool SecureRawData() = 0;
   /// The epochs of the open session, or nothing while it cannot get any. Never asked with the global data lock held.
   virtual std::optional<int> RecordedEpochs() const = 0;
 

@@ -177,7 +177,7 @@ void ShowCurrentFeature() {
 }
 
 void EditFeature(FeatureId feature) {
-  if (!ReopenJobForAppend()) return;
+  if (!ReopenJobForAppend(feature)) return;
   ActiveJob& job = TheOpenJob();
   if (job.logger.GetCurrentFeature() != feature) {
     if (!AskToEndFeature()) return;

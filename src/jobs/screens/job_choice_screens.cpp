@@ -187,7 +187,7 @@ void AskForJobMode() {
 
 void TakeJobWaypoints() {
   const ActiveJob* const job = JobStore::Instance().Job();
-  const auto waypoints = job ? JobWaypoints::Read(job->name, job->file.volume) : std::nullopt;
+  const auto waypoints = job ? JobWaypoints::Read(job->Name(), job->file.volume) : std::nullopt;
   if (!waypoints) return;
   const std::vector<WaypointName> news = waypoints->NewsOfStoredOnes();
   const bool replace = !news.empty() && AskToReplace(news);

@@ -19,7 +19,8 @@ void ShowCannotUpdate(std::string_view fileName) { ShowError(FormatText(TextId::
 
 }  // namespace
 
-FeatureScreen::FeatureScreen(KitText heading, TitleButton button) : JobScreen(TheOpenJob().name, button) {
+FeatureScreen::FeatureScreen(KitText heading, TitleButton button)
+    : JobScreen([] { return TheOpenJob().Name(); }, button) {
   Add<KitLabel>(Client().CutTop(kHeadingHeight).Inset(4, 0), std::move(heading), TextStyle{.font = FontId::BArial16});
   const auto addField = [this](Rect bounds, TextId caption, KitText value) {
     KitLabel& label = Add<PageHeader>(bounds, std::move(value)).Caption();
@@ -71,9 +72,9 @@ bool RequireRawData(const ActiveJob& job) {
   return false;
 }
 
-bool ReopenJobForAppend() {
+bool ReopenJobForAppend(std::optional<FeatureId> edited) {
   JobStore& store = JobStore::Instance();
-  const auto reopen = [&store] { return store.ReopenForAppend(); };
+  const auto reopen = [&] { return store.ReopenForAppend(edited); };
   if (store.IsFileOpen() ? reopen() : ShowPleaseWait(reopen)) return true;
   ShowCannotUpdate(store.Job()->file.name);
   return false;

@@ -44,7 +44,7 @@ void CloseJobScreens();
 bool RequirePosition();
 /// Of the feature being logged.
 bool RequireRawData(const ActiveJob& job);
-bool ReopenJobForAppend();
+bool ReopenJobForAppend(std::optional<FeatureId> edited = {});
 void EndCurrentFeature(ActiveJob& job);
 /// For what would end the feature being logged on the way, when the user may mean to go on with it.
 bool AskToEndFeature();

@@ -212,7 +212,10 @@ TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
 
   ASSERT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::Opened);
   std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
-  EXPECT_FALSE(store_.ReopenForAppend());
+  ASSERT_TRUE(store_.ReopenForAppend());
+  EXPECT_EQ(Job().container.features.Count(), 0) << "what was deleted is not shown as if it were there";
+  store_.CloseJob();
+  std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
   EXPECT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::CannotRead);
   EXPECT_EQ(NextFreeJobName(), "JOB2");
 }

@@ -569,7 +569,7 @@ TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
 
   Start();
   ASSERT_TRUE(JobStore::Instance().IsJobOpen());
-  EXPECT_EQ(Job().name, "JOB1");
+  EXPECT_EQ(Job().Name(), "JOB1");
   EXPECT_EQ(CountUserWaypoints(), 1);
 
   Screen().Press(Key::NextPage);

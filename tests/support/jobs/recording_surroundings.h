@@ -7,6 +7,7 @@ namespace plotvista::test {
 struct RecordingSurroundings : JobSurroundings {
   void StartRawDataSession() override { recordingRawData = true; }
   void StopRawDataSession() override { recordingRawData = false; }
+  bool SecureRawData() override { return true; }
   std::optional<int> RecordedEpochs() const override { return std::nullopt; }
   double AntennaVerticalHeight() const override { return antennaHeight; }
 
