@@ -143,20 +143,18 @@ TEST_F(Intake, ALockTimeThatDoesNotReachBackToTheLastMessageCountsAsLost) {
   const auto sendLocked = [&](int seconds) {
     Rtcm3Observations message = Observations(1002, 5);
     for (Rtcm3Satellite& satellite : message.satellites) satellite.l1.lock = lockTimeIndicator(seconds);
-    return Send(Join({Position(5), Rtcm3FrameOf(message)})).value().satellites.begin()->signal.l1.slipCount;
+    return Send(Join({Position(5), Rtcm3FrameOf(message)})).value().satellites.begin()->signal.l1.slipped;
   };
   sendLocked(5);
-  for (const auto& [seconds, slips] :
-       {std::pair(20, 1), {51, 1}, {82, 1}, {82, 1}, {82, 1}, {5, 2}, {5, 3}, {0, 4}, {0, 5}, {30, 5}}) {
+  for (const auto& [seconds, lost] :
+       {std::pair(20, true), {51, false}, {82, false}, {82, false}, {5, true}, {5, true}, {0, true}, {30, false}}) {
     now_ += 28s;
     NextRoverEpoch();
-    EXPECT_EQ(sendLocked(seconds), slips) << seconds;
+    EXPECT_EQ(sendLocked(seconds), lost) << seconds;
   }
 
-  const int before = sendLocked(0);
-  int after = before;
-  for (int i = 0; i < 20; ++i) after = sendLocked(0);
-  EXPECT_LE(after, before + 5) << "a base that always sends the same does not measure lock times";
+  for (int i = 0; i < 6; ++i) sendLocked(0);
+  EXPECT_FALSE(sendLocked(0)) << "a base that always sends the same does not measure lock times";
 }
 
 TEST_F(Intake, AKnownAntennaMovesTheCoordinateAndTheCarriers) {
@@ -287,11 +285,11 @@ TEST_F(TwofoldStation, StaysAtItsPhaseCentre) {
   for (int i = 0; i < 3; ++i) {
     Put(22, Rtcm23StationOffsets{.l1Offset = {0.002, 0, 0}});
     Put(3, Rtcm23Station{.position = phaseCentre_});
-    ASSERT_TRUE(station_.UpdateBaseCoordinate(store_, now_));
+    ASSERT_EQ(station_.UpdateBaseCoordinate(store_, now_), CoordinateUpdate::Told);
     EXPECT_FALSE(station_.UpdateAntenna(store_));
     Put(23, Rtcm23Antenna{.referencePointFollows = true, .descriptor = "HOME MADE"});
     Put(24, Rtcm23ReferencePoint{.position = phaseCentre_ - Vector3{0.06, 0.01, 0.07}});
-    ASSERT_TRUE(station_.UpdateBaseCoordinate(store_, now_));
+    ASSERT_EQ(station_.UpdateBaseCoordinate(store_, now_), CoordinateUpdate::Told);
     EXPECT_FALSE(station_.UpdateAntenna(store_));
     EXPECT_LT(Distance(station_.Coordinate()->position, phaseCentre_), 0.003);
   }
@@ -299,10 +297,10 @@ TEST_F(TwofoldStation, StaysAtItsPhaseCentre) {
 
 TEST_F(TwofoldStation, IsNotBackWhereItWasForItsOffsetsAlone) {
   Put(3, Rtcm23Station{.position = phaseCentre_});
-  ASSERT_TRUE(station_.UpdateBaseCoordinate(store_, now_));
+  ASSERT_EQ(station_.UpdateBaseCoordinate(store_, now_), CoordinateUpdate::Told);
   now_.seconds += 300;
   Put(22, Rtcm23StationOffsets{});
-  EXPECT_FALSE(station_.UpdateBaseCoordinate(store_, now_));
+  EXPECT_EQ(station_.UpdateBaseCoordinate(store_, now_), CoordinateUpdate::None);
   station_.HearAt(now_);
   EXPECT_FALSE(station_.Coordinate());
 }

@@ -23,11 +23,10 @@ void RTCMsrv::HandOverSingleMessages() {
   if (const auto partial = Take23<Rtcm23Corrections>(store_, rtcm2::kPartialCorrections)) {
     source_.AddType9(*partial, ResolveHour(roverTime, partial->header.zCount));
   }
-  if (station_.UpdateBaseCoordinate(store_, roverTime)) {
-    const BaseCoordinate& coordinate = *station_.Coordinate();
-    if (coordinate.replacesNamesake) source_.ForgetBaseStation();
-    source_.AddBaseCoord(coordinate.position, coordinate.stationId);
-  }
+  const CoordinateUpdate update = station_.UpdateBaseCoordinate(store_, roverTime);
+  if (update == CoordinateUpdate::None) return;
+  if (update == CoordinateUpdate::Replaced) source_.ForgetBaseStation();
+  source_.AddBaseCoord(station_.Coordinate()->position, station_.Coordinate()->stationId);
 }
 
 void RTCMsrv::Step() {
@@ -47,16 +46,16 @@ void RTCMsrv::ProcessEpoch(GpsTime roverTime) {
 
   const GpsTime time = ResolveWeek(roverTime, ToSeconds(assembled->epoch.time));
   station_.HearAt(time);
-  if (!CheckEpoch(*assembled, time)) return;
+  if (!CheckEpoch(*assembled, time, roverTime)) return;
   source_.AddBaseData(assembled->epoch, assembled->stationId);
   source_.AddType1a(buildType1aRecord(assembled->epoch, time, assembled->stationId));
 }
 
 /// Makes the epoch observed minus computed. False when that needs a coordinate and the station has told none, or none
 /// since it was carried elsewhere.
-bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) {
+bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time, GpsTime now) {
   const bool hasRanges = assembled.values != BaseValues::Residuals;
-  if (hasRanges && !station_.TrustRanges(assembled.epoch, time)) return false;
+  if (hasRanges && !station_.TrustRanges(assembled.epoch, now)) return false;
   const std::optional<BaseCoordinate>& coordinate = station_.Coordinate();
   if (!coordinate) {
     if (hasRanges) log_.EngineLogRtcm("Not valid position\n");
@@ -67,9 +66,15 @@ bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time) {
   const EpochReduction reduction(source_.Ephemerides(), coordinate->position, time, log_);
   if (assembled.values == BaseValues::RangesWithinMillisecond) reduction.RestoreMilliseconds(assembled.epoch);
   if (hasRanges) {
+    BaseEpoch asBefore = assembled.epoch;
     reduction.SubtractRanges(assembled.epoch);
-    if (station_.HasStartedAgain(assembled.epoch)) assembler_.CountLossOfAll(assembled.epoch);
-    if (!station_.ConfirmCoordinate(assembled.epoch, time)) return false;
+    if (const Vector3 before = station_.LastPosition(); before == coordinate->position) {
+      asBefore = assembled.epoch;
+    } else {
+      EpochReduction(source_.Ephemerides(), before, time, log_).SubtractRanges(asBefore);
+    }
+    if (station_.NoticeRestart(asBefore, now)) assembler_.CountLossOfAll(assembled.epoch);
+    if (!station_.ConfirmCoordinate(assembled.epoch, now)) return false;
   }
   reduction.ApplyAntennaCalibration(assembled.epoch, station_.Antenna());
   return true;

@@ -23,7 +23,7 @@ class RTCMsrv {
 
  private:
   void ProcessEpoch(GpsTime roverTime);
-  bool CheckEpoch(AssembledEpoch& assembled, GpsTime time);
+  bool CheckEpoch(AssembledEpoch& assembled, GpsTime time, GpsTime now);
   void UpdateType59(GpsTime roverTime);
 
   RTCM30MessageStore& store_;

@@ -20,10 +20,14 @@ double Median(Changes values) {
   return *middle;
 }
 
+// Ways of a station, in metres.
+constexpr double kShortestShown = 5;  ///< Less is lost in the noise of the codes.
+constexpr double kToAnotherStation = 2 * kWgs84SemiMajorAxis;
+constexpr double kEndless = 2 * kToAnotherStation;
+
 /// Between two epochs of a station that stands still, the reduced codes change by what its clock does, and each by a
 /// metre or two of noise and atmosphere. An antenna that was carried changes each by another part of its way.
 bool ShowsMove(const BaseEpoch& before, const BaseEpoch& after) {
-  constexpr double kLargestDeviation = 5;  // metres
   Changes changes;
   for (const SvIndex sv : before.sets.code.l1& after.sets.code.l1) {
     changes.push_back(after.satellites[sv].signal.l1.code - before.satellites[sv].signal.l1.code);
@@ -31,35 +35,51 @@ bool ShowsMove(const BaseEpoch& before, const BaseEpoch& after) {
   const double clock = Median(changes);
   // Ranges that were sent without their milliseconds may have them restored differently.
   for (double& change : changes) change = std::abs(std::remainder(change - clock, kMetresPerMillisecond));
-  return Median(changes) > kLargestDeviation;
+  return Median(changes) > kShortestShown;
 }
 
 /// While carriers are held, the reduced ones change by what the station's clock does, and each by what the atmosphere
-/// and the satellite's clock do meanwhile.
+/// and the satellite's clock do meanwhile. One alone does not show it.
 bool ShowsLossOfAll(const BaseEpoch& before, const BaseEpoch& after) {
-  constexpr std::size_t kFewest = 4;
   constexpr double kNoise = 0.5;   // cycles
   constexpr double kDrift = 1e-4;  // cycles per millisecond: 2 cm/s
+  int held = 0;
   Changes changes;
   for (const SvIndex sv : before.sets.carrier.l1& after.sets.carrier.l1) {
     const BaseSatellite& was = before.satellites[sv];
     const BaseSatellite& is = after.satellites[sv];
+    if (is.signal.l1.slipped) continue;
+    ++held;
     if (is.issue == was.issue) changes.push_back(is.signal.l1.carrier - was.signal.l1.carrier);
   }
-  if (changes.size() < kFewest) return false;
+  if (held < 2) return true;
   const double clock = Median(changes);
   for (double& change : changes) change = std::abs(change - clock);
   return Median(changes) > kNoise + kDrift * std::abs(DifferenceMs(after.time, before.time));
 }
 
+/// A phase centre is at most so far above its antenna's reference point, and hardly beside it.
+bool IsBelow(const Vector3& referencePoint, const Vector3& phaseCenter) {
+  constexpr double kHighest = 0.2, kFarthestBeside = 0.03;  // metres
+  const Vector3 way = phaseCenter - referencePoint;
+  const double up = Vec3Dot(way, referencePoint) / Norm(referencePoint);
+  return up > -kFarthestBeside && up < kHighest && SquaredNorm(way) - Square(up) < Square(kFarthestBeside);
+}
+
 }  // namespace
 
-bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now) {
+const StationTracker::Doubt StationTracker::kStartedAgain{.wayToEnd = 0, .longest = 30, .forgets = false};
+const StationTracker::Doubt StationTracker::kCarried{.wayToEnd = kShortestShown, .longest = 10, .forgets = true};
+const StationTracker::Doubt StationTracker::kSeveralSend{.wayToEnd = kEndless, .longest = 10, .forgets = true};
+
+CoordinateUpdate StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now) {
   ForgetAfterSilence(now);
-  bool taken = false;
+  CoordinateUpdate update = CoordinateUpdate::None;
   const auto take = [&](const BaseCoordinate& coordinate, AntennaPoint point) {
-    SetCoordinate(coordinate, point);
-    taken = true;
+    update = std::max(update, SetCoordinate(coordinate, point));
+    coordinateToldAt_ = now;
+    // The rover's time stands still while its receiver is silent.
+    if (now.Later(lastHeard_)) lastHeard_ = now;
   };
   for (const int number : {rtcm3::kStation, rtcm3::kStationWithHeight}) {
     if (const auto station = Take30<Rtcm3Station>(store, number)) {
@@ -70,9 +90,7 @@ bool StationTracker::UpdateBaseCoordinate(RTCM30MessageStore& store, GpsTime now
   if (const auto station = Take23<Rtcm23ReferencePoint>(store, rtcm2::kReferencePoint)) {
     take({station->position, station->header.stationId}, AntennaPoint::ReferencePoint);
   }
-  // The rover's time stands still while its receiver is silent.
-  if (taken && now.Later(lastHeard_)) lastHeard_ = now;
-  return taken && coordinate_;
+  return coordinate_ ? update : CoordinateUpdate::None;
 }
 
 void StationTracker::HearAt(GpsTime time) {
@@ -84,64 +102,82 @@ void StationTracker::ForgetAfterSilence(GpsTime now) {
   if (lastHeard_.IsValid() && now - lastHeard_ > longestSilence_) ForgetCoordinate();
 }
 
-bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime time) {
-  constexpr int kLongestDoubt = 10;  // seconds
+void StationTracker::BeginDoubt(const Doubt& doubt, GpsTime now) {
+  doubt_ = &doubt;
+  doubtSince_ = now;
+}
+
+bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime now) {
   // One station measures once at a time.
   if (lastReceived_ && lastReceived_->time == received.time && ShowsMove(*lastReceived_, received)) {
-    lastDoubt_ = time;
-    severalSend_ = true;
+    BeginDoubt(kSeveralSend, now);
   }
   lastReceived_ = received;
-  if (!lastDoubt_) return true;
-  if (std::abs(time - *lastDoubt_) > kLongestDoubt) {
-    lastDoubt_.reset();
-    ForgetCoordinate();
-  }
-  return false;
+  if (!doubt_) return true;
+  if (std::abs(now - doubtSince_) <= doubt_->longest) return false;
+  const bool forgets = std::exchange(doubt_, nullptr)->forgets;
+  if (forgets) ForgetCoordinate();
+  return !forgets;
 }
 
-bool StationTracker::HasStartedAgain(const BaseEpoch& epoch) const {
-  return lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsLossOfAll(*lastReduced_, epoch);
+Vector3 StationTracker::LastPosition() const {
+  return lastReduced_ ? lastReduced_->stationPosition : coordinate_.value_or(BaseCoordinate{}).position;
 }
 
-bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch, GpsTime time) {
-  const bool moved =
-      lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsMove(*lastReduced_, epoch);
-  lastReduced_ = epoch;
-  if (moved) {
-    lastDoubt_ = time;
-    severalSend_ = false;
-  } else {
-    antennaIsNew_ = false;
+bool StationTracker::NoticeRestart(const BaseEpoch& epoch, GpsTime now) {
+  constexpr int kTogether = 5;  // Seconds between the position and the ranges of one epoch.
+  if (!lastReduced_ || epoch.sets.carrier.l1.Empty() || !ShowsLossOfAll(*lastReduced_, epoch)) return false;
+  if (now - coordinateToldAt_ > kTogether) BeginDoubt(kStartedAgain, now);
+  return true;
+}
+
+bool StationTracker::ConfirmCoordinate(const BaseEpoch& epoch, GpsTime now) {
+  if (lastReduced_ && lastReduced_->stationPosition == epoch.stationPosition && ShowsMove(*lastReduced_, epoch)) {
+    BeginDoubt(kCarried, now);
   }
-  return !moved;
+  // Damaged messages may leave an epoch without carriers, which does not show whether they go on.
+  if (!lastReduced_ || lastReduced_->sets.carrier.l1.Empty() || epoch.sets.carrier.l1.Any()) lastReduced_ = epoch;
+  if (doubt_) return false;
+  if (announcedAntenna_ && announcedAntenna_->stationId == coordinate_->stationId) announcedAntenna_.reset();
+  return true;
 }
 
 void StationTracker::ForgetCoordinate() {
+  // The station may come back.
+  if (coordinate_ && antenna_.IsSet() && !announcedAntenna_) announcedAntenna_ = {coordinate_->stationId, antenna_};
   coordinate_.reset();
   lastReduced_.reset();
   type3_.reset();
   type22_.reset();
 }
 
-void StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {
-  if (!IsNearEarth(coordinate.position)) return ForgetCoordinate();
+CoordinateUpdate StationTracker::SetCoordinate(BaseCoordinate coordinate, AntennaPoint point) {
+  if (!IsNearEarth(coordinate.position)) {
+    ForgetCoordinate();
+    return CoordinateUpdate::None;
+  }
   const bool sameId = coordinate_ && coordinate_->stationId == coordinate.stationId;
-  coordinate.replacesNamesake = sameId && Distance(coordinate_->position, coordinate.position) > kLongestBaseCorrection;
-  // A station that was carried elsewhere may say so only after its first observations from there.
-  if (coordinate.replacesNamesake && !severalSend_) lastDoubt_.reset();
-  const bool toldByNamesake = coordinate.replacesNamesake && !antennaIsNew_;
-  if (std::exchange(antennaOwner_, coordinate.stationId) != coordinate.stationId || toldByNamesake) antenna_.Clear();
+  const double way = sameId ? Distance(coordinate_->position, coordinate.position) : kToAnotherStation;
+  if (doubt_ && way >= doubt_->wayToEnd) doubt_ = nullptr;
 
-  // Between a phase centre and the reference point of an unknown antenna the coordinate would go up and down.
-  const bool knowsPhaseCenter = sameId && !coordinate.replacesNamesake && !referencePoint_;
-  if (point == AntennaPoint::ReferencePoint && knowsPhaseCenter && !antenna_.IsSet()) return;
+  const bool sameStation = way <= kLongestBaseCorrection;
+  if (!sameStation) {
+    lastReduced_.reset();
+    const bool announced = announcedAntenna_ && announcedAntenna_->stationId == coordinate.stationId;
+    antenna_ = announced ? announcedAntenna_->calibration : AntennaCalibration(log_);
+  }
+  const bool knowsPhaseCenter = sameStation && !referencePoint_ && !antenna_.IsSet();
+  if (point == AntennaPoint::ReferencePoint && knowsPhaseCenter &&
+      IsBelow(coordinate.position, coordinate_->position)) {
+    return CoordinateUpdate::Told;
+  }
   referencePoint_.reset();
   if (point == AntennaPoint::ReferencePoint) {
     referencePoint_ = coordinate.position;
     coordinate.position = antenna_.CorrectToL1Phase(coordinate.position);
   }
   coordinate_ = coordinate;
+  return sameId && !sameStation ? CoordinateUpdate::Replaced : CoordinateUpdate::Told;
 }
 
 /// Type 3 gives the phase centre to a centimetre, and type 22 the rest.
@@ -158,17 +194,19 @@ std::optional<BaseCoordinate> StationTracker::TakeType3(RTCM30MessageStore& stor
 }
 
 bool StationTracker::UpdateAntenna(RTCM30MessageStore& store) {
+  const auto announce = [this](int stationId, std::string_view name) {
+    AntennaCalibration calibration(log_);
+    if (calibration.SetByName(name)) announcedAntenna_ = {stationId, calibration};
+  };
   for (const int number : {rtcm3::kAntenna, rtcm3::kAntennaWithSerial}) {
-    if (const auto antenna = Take30<Rtcm3Antenna>(store, number)) {
-      newDescriptor_ = {antenna->stationId, antenna->descriptor};
-    }
+    if (const auto antenna = Take30<Rtcm3Antenna>(store, number)) announce(antenna->stationId, antenna->descriptor);
   }
   const auto type23 = Take23<Rtcm23Antenna>(store, rtcm2::kAntenna, log_);
-  if (type23 && type23->referencePointFollows) newDescriptor_ = {type23->header.stationId, type23->descriptor};
+  if (type23 && type23->referencePointFollows) announce(type23->header.stationId, type23->descriptor);
 
-  if (!coordinate_ || !newDescriptor_ || newDescriptor_->stationId != coordinate_->stationId) return false;
-  antennaIsNew_ = antenna_.SetByName(std::exchange(newDescriptor_, std::nullopt)->text);
-  if (!antennaIsNew_ || !referencePoint_) return false;
+  if (!coordinate_ || !announcedAntenna_ || announcedAntenna_->stationId != coordinate_->stationId) return false;
+  antenna_ = announcedAntenna_->calibration;
+  if (!referencePoint_) return false;
   const Vector3 position = antenna_.CorrectToL1Phase(*referencePoint_);
   return std::exchange(coordinate_->position, position) != position;
 }

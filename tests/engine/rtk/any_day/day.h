@@ -33,8 +33,10 @@ enum class Action {
   RadioThin,        ///< this share of them is lost
   RadioNoisy,       ///< this share of them has a wrong bit
   BaseRestart,      ///< the base is off, and comes back where it was
-  BaseCarried,      ///< the base is off, and comes back this many metres away
   BaseCorrected,    ///< until now the base had taken itself to be this many metres off
+  BaseCarried,      ///< the base is off, and comes back this many metres away
+  BaseMoved,        ///< the same, but soon and close by
+  BaseReplaced,     ///< the same, and from then on it sends RTCM 3
   OtherBase,        ///< from now on another station sends, this many metres from the first
   Unhealthy,        ///< so many satellites say that they are
   Manoeuvre,        ///< an unhealthy satellite leaves its orbit, at m/s
@@ -67,7 +69,7 @@ struct Day {
   double rtcm = 3;         ///< or 2, for version 2.3
   double period = 1;       ///< seconds between the base's epochs
   double delay = 0;        ///< seconds that corrections take
-  double position = 1;     ///< the base's position comes with every so-manieth epoch
+  double position = 1;     ///< the base's position comes every so many seconds, whenever it was switched on
   double antenna = 0;      ///< its antenna's name too; 0 for never
   double last = 0;         ///< 1: they follow the observations
   std::vector<Event> events;

@@ -7,6 +7,9 @@
 namespace plotvista::test {
 namespace {
 
+/// From then on the base is somewhere else.
+bool MovesBase(Action action) { return action >= Action::BaseCarried && action <= Action::OtherBase; }
+
 /// Metres covered `time` seconds into a motion that takes `duration` and gains its speed smoothly within `ramp`.
 double Covered(double time, double duration, double speed, double ramp) {
   const auto started = [&](double t) { return speed * (t - ramp / kPi * std::sin(kPi * t / ramp)) / 2; };
@@ -113,6 +116,7 @@ void Field::LoseSignals() {
 void Field::PlaceBases() {
   sky::Enu place;
   int station = 17;
+  bool rtcm2 = day_.rtcm == 2;
   int from = -1;  // The first one has been on for long.
   const auto end = [&](int until) {
     sky::Station base{.track = sky::StandAt(horizon_.Offset(place)),
@@ -120,7 +124,7 @@ void Field::PlaceBases() {
                       .noise = {0.2, 0.001, 0.3, 0.002, day_.pace}};
     base.faults.outages = baseOutages_;
     base.clockDrift = -0.7 * rover.clockDrift;
-    const Transmitter::Habits habits{.rtcm2 = day_.rtcm == 2,
+    const Transmitter::Habits habits{.rtcm2 = rtcm2,
                                      .stationId = station,
                                      .positionEvery = static_cast<int>(day_.position),
                                      .antennaEvery = static_cast<int>(day_.antenna),
@@ -128,8 +132,7 @@ void Field::PlaceBases() {
     bases_.push_back({from, until, base, Transmitter(habits)});
   };
   for (const Event& event : day_.events) {
-    if (event.action != Action::BaseRestart && event.action != Action::BaseCarried && event.action != Action::OtherBase)
-      continue;
+    if (event.action != Action::BaseRestart && !MovesBase(event.action)) continue;
     end(event.at);
     from = event.End();
     if (event.action == Action::BaseRestart) continue;
@@ -137,6 +140,7 @@ void Field::PlaceBases() {
     place = {place.east + event.size * direction.east, place.north + event.size * direction.north,
              place.up + 0.01 * event.size};
     if (event.action == Action::OtherBase) ++station;
+    if (event.action == Action::BaseReplaced) rtcm2 = false;
   }
   end(day_.Length() + 1);
 }
@@ -191,7 +195,7 @@ int Field::CountUsable(const sky::Epoch& epoch) const {
 sky::Ecef Field::ClaimError(double seconds) const {
   for (const Event& event : day_.events) {
     if (event.at <= seconds) continue;
-    if (event.action == Action::BaseCarried || event.action == Action::OtherBase) break;
+    if (MovesBase(event.action)) break;
     if (event.action != Action::BaseCorrected) continue;
     const sky::Enu direction = Direction(event);
     return horizon_.Offset({event.size * direction.east, event.size * direction.north, 0.3 * event.size}) -
@@ -226,7 +230,7 @@ BaseMessage Field::Send(int second) {
     }
   }
   const sky::Ecef error = ClaimError(second);
-  Bytes bytes = base->transmitter.Send(epoch, NavigationAt(second), base->station.track(0) + error);
+  Bytes bytes = base->transmitter.Send(second, epoch, NavigationAt(second), base->station.track(0) + error);
   return {std::move(bytes), base->transmitter.SentPosition() ? std::optional(error) : std::nullopt};
 }
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "tests/engine/rtk/any_day/day.h"
-#include "tests/engine/rtk/any_day/transmitter.h"
+#include "tests/support/transmitter/transmitter.h"
 #include "tools/sky/simulated_sky.h"
 
 // What a day's script makes of the rover and its base stations. Times are seconds after the day's start.

@@ -45,6 +45,13 @@ constexpr MendedDay kMendedDays[] = {
      "seed=986 hour=21 | 120 slip 2 0 | 121 base-shade 3 10"},
     {"a silence of the base counted as the time between its epochs, and fewer searches had to agree",
      "seed=3001325 hour=5.4 rise=-74 code=0.6 phase=0.001 pace=6.8 | 60 unhealthy 1 0 | 555 base-restart 0 76"},
+    {"a base started again with another position, and its carriers were taken to go on",
+     "seed=51 hour=3 rtcm=2 | 198 base-restart 0 20 | 198 base-corrected 4 0 | 500 walk 0 1"},
+    {"the same after a start with one satellite",
+     "seed=54 hour=18 rtcm=2 | 198 base-restart 0 20 | 198 base-shade 9 25 | 600 walk 0 1"},
+    {"a base that was replaced by one with RTCM 3 was taken to be where it had been",
+     "seed=51 hour=3 rtcm=2 | 198 base-replaced 6 20 | 500 walk 0 1"},
+    {"and one that was moved, until it told its position", "seed=3 position=30 | 182 base-moved 2 30"},
 };
 
 TEST(MendedDays, StayMended) {

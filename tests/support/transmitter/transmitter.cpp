@@ -1,4 +1,4 @@
-#include "tests/engine/rtk/any_day/transmitter.h"
+#include "tests/support/transmitter/transmitter.h"
 
 #include <algorithm>
 
@@ -7,7 +7,7 @@ namespace {
 
 constexpr const char* kAntennaName = "TPSLEGANT3_UHF";
 
-bool IsTurn(int number, int every) { return every > 0 && number % every == 0; }
+bool IsTurn(int second, int every) { return every > 0 && second % every == 0; }
 
 sky::Ecef ReferencePoint(sky::Ecef phaseCentre) {
   return sky::Horizon(phaseCentre).Offset({0, 0, -Transmitter::kPhaseCentre});
@@ -15,10 +15,9 @@ sky::Ecef ReferencePoint(sky::Ecef phaseCentre) {
 
 }  // namespace
 
-Bytes Transmitter::Send(const sky::Epoch& epoch, const sky::Navigation& navigation, sky::Ecef position) {
-  sentPosition_ = IsTurn(number_, habits_.positionEvery);
-  const bool withAntenna = IsTurn(number_, habits_.antennaEvery);
-  ++number_;
+Bytes Transmitter::Send(int second, const sky::Epoch& epoch, const sky::Navigation& navigation, sky::Ecef position) {
+  sentPosition_ = IsTurn(second, habits_.positionEvery);
+  const bool withAntenna = IsTurn(second, habits_.antennaEvery);
 
   Bytes station;
   if (withAntenna) station = Antenna(epoch.time);

@@ -13,8 +13,8 @@ class Transmitter {
   struct Habits {
     bool rtcm2 = false;
     int stationId = 17;
-    int positionEvery = 1;  ///< epochs
-    /// Epochs; 0 for never. Then the position that it sends is the phase centre, else the antenna's reference point.
+    int positionEvery = 1;  ///< seconds, whenever it was switched on
+    /// Seconds; 0 for never. Then the position that it sends is the phase centre, else the antenna's reference point.
     int antennaEvery = 0;
     bool positionLast = false;  ///< after the observations
   };
@@ -24,8 +24,9 @@ class Transmitter {
 
   explicit Transmitter(const Habits& habits) : habits_(habits), rtcm3_({}, habits.stationId) {}
 
-  /// Takes every epoch that it sends, in order. `position` is what the station takes for its own.
-  Bytes Send(const sky::Epoch& epoch, const sky::Navigation& navigation, sky::Ecef position);
+  /// Takes every epoch that it sends, in order, with its second of the day. `position` is what the station takes for
+  /// its own.
+  Bytes Send(int second, const sky::Epoch& epoch, const sky::Navigation& navigation, sky::Ecef position);
   /// The last call sent the position.
   bool SentPosition() const { return sentPosition_; }
   /// From now on every carrier counts as newly held. To be called when it is switched on.
@@ -42,7 +43,6 @@ class Transmitter {
   engine::Rtcm23Header Header2(int type, sky::Instant time) const;
 
   const Habits habits_;
-  int number_ = 0;
   bool sentPosition_ = false;
   sky::BaseStationEncoder rtcm3_;
   Rtcm23Encoder rtcm2_;
