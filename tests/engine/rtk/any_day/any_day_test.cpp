@@ -68,10 +68,6 @@ TEST(AnyDay, TellsTheTruth) {
   for (int seed = firstSeed; seed < firstSeed + count; ++seed) {
     const Day day = DrawDay(seed);
     const Judgement judgement = Play(day);
-    if (std::getenv("PLOTVISTA_DUMP")) {
-      std::cout << "DAY " << ToScript(day) << std::endl;
-      continue;
-    }
     all.Add(judgement);
     if (day.rate == 1) oncePerSecond.Add(judgement);
     for (const Fault fault : kFaults) {

@@ -187,33 +187,6 @@ class Judge {
     if (metres > 10 && satellites_ >= 6) Note(Fault::FarOff, seconds, metres);
     if (beyondRms && !wrong) Note(Fault::BeyondRms, seconds, metres);
 
-    if (const char* const dump = std::getenv("PLOTVISTA_DUMP")) {
-      static std::FILE* const file = std::fopen(dump, "wb");
-      const sky::Ecef before = field_.RoverAt(seconds - 0.5), after = field_.RoverAt(seconds + 0.5);
-      const sky::Enu speed = horizon.ToLocal(after - before);
-      const double row[] = {double(day_.seed),
-                            seconds,
-                            double(solution.posSolIndicator),
-                            error.east,
-                            error.north,
-                            error.up,
-                            solution.posRmsH,
-                            solution.posRmsV,
-                            solution.baseCorrAge,
-                            double(solution.numSvUsed),
-                            double(satellites_),
-                            solution.hDop,
-                            solution.vDop,
-                            std::hypot(speed.east, speed.north),
-                            speed.up,
-                            solution.resid[14],
-                            solution.resid[15],
-                            double(solution.numOfFixedAmbs),
-                            solution.baselineUp,
-                            solution.ambigRatio};
-      std::fwrite(row, sizeof row, 1, file);
-    }
-
     if (isGood_) {
       judgement_.rightlyFixed += fixed && !wrong;
       if (!fixed || wrong) Note(Fault::NotFixed, seconds, metres);
