@@ -40,6 +40,9 @@ void UseStorage(int choice) {
   if (IsJobOrSurveyOpen() || TheRawDataRecorder().IsRecording()) return ShowError(DescribeHowToStopLogging());
   if (volume == DataVolume::Card && !IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
   WriteSettings(setting::DataVolume, volume);
+  // A full volume has ended what records without a survey or a job.
+  const bool records = ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing || TheBaseOutput().Mark();
+  if (records) TheRawDataRecorder().StartWithNextEpoch();
   // A write-protected card can be chosen, for the jobs on it.
   const bool toCard = volume == DataVolume::Card && IsVolumeWritable(Volume::Card);
   ShowMessage(toCard ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);

@@ -158,11 +158,9 @@ void BaseStationSetupScreen::Start() {
   plan_.site = site;
   TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);
-  // The rovers get their corrections even when there is no room for the raw data.
-  if (StartDataCollection()) {
-    NoteArrivalAtSite();
-    if (withBar_) TheRawDataRecorder().WriteRawDataEvent(Format("%%INB=%s,\r\n", site.c_str()));
-  }
+  StartDataCollection();  // The rovers get their corrections even when there is no room for the raw data.
+  NoteArrivalAtSite();
+  if (withBar_) TheRawDataRecorder().WriteRawDataEvent(Format("%%INB=%s,\r\n", site.c_str()));
   site_.Keep();
   TheDesktop().Add<BaseStationStatusScreen>();
   Destroy();
@@ -180,6 +178,12 @@ BaseStationStatusScreen::BaseStationStatusScreen() : FormScreen(TextId::BaseStat
        {RawFileField(), {TextId::Port, FormatSendingPort}}});
   AddAction(TextId::Close, [this] { Destroy(); });
   AddAction(TextId::Stop, [this] { AskToStop(); });
+}
+
+bool BaseStationStatusScreen::OnKey(Key key) {
+  if (key != Key::Survey) return FormScreen::OnKey(key);
+  if (!TheRawDataRecorder().IsRecording()) StartDataCollection();
+  return true;
 }
 
 void BaseStationStatusScreen::AskToStop() {

@@ -27,10 +27,13 @@ class BaseStationSetupScreen : public FormScreen {
   bool withBar_ = false;  ///< A rover is going to initialise on this station's bar.
 };
 
-/// A running base station, which goes on when the screen is left. "Stop" ends it.
+/// A running base station, which goes on when the screen is left. "Stop" ends it. Where its raw data have ended, on a
+/// full volume, the Survey key records again; the rovers notice nothing.
 class BaseStationStatusScreen : public FormScreen {
  public:
   BaseStationStatusScreen();
+
+  bool OnKey(Key key) override;
 
  private:
   void AskToStop();

@@ -45,8 +45,7 @@ bool SurveySession::OpenFiles(const SurveyPlan& plan) {
   return false;
 }
 
-SurveySession::SurveySession(const SurveyPlan& plan)
-    : plan_(plan), awaitsInitialisation_(plan.start != SurveyStart::None) {
+SurveySession::SurveySession(const SurveyPlan& plan) : plan_(plan) {
   WriteSettings(setting::SurveyKind, plan_.kind);
   TheSurveyState().sessionOpen = true;
   TheSurveyState().checkLossOfLock = plan_.NeedsUnbrokenLock();
@@ -58,14 +57,20 @@ SurveySession::SurveySession(const SurveyPlan& plan)
 
 std::optional<Duration> SurveySession::TimeLeft() const {
   if (!timeOnSite_) return std::nullopt;
-  const Duration spent = plan_.realTime
-                             ? TheClock().Now() - begunAt_
-                             : std::chrono::seconds(RecordedEpochs() * ReadSettings(setting::RawDataInterval));
+  const Duration spent =
+      plan_.realTime
+          ? TheClock().Now() - begunAt_
+          : std::chrono::seconds(TheRawDataRecorder().ProgressAtSite().epochs * ReadSettings(setting::RawDataInterval));
   const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
   // Out of fast mode, a late base station's epochs from before the arrival come first.
   const engine::SolutionRecord solution = GetSolutionCopy();
   const bool waits = plan_.realTime && spent < kLongestWait && solution.valid && !IsOfSite(solution);
   return std::max<Duration>(left, waits ? std::chrono::seconds(1) : Duration::zero());
+}
+
+Duration SurveySession::Elapsed() const {
+  if (activity_ == Activity::Travelling) return elapsedAtEnd_;
+  return TheClock().Now() - (plan_.realTime ? begunAt_ : TheRawDataRecorder().ProgressAtSite().since);
 }
 
 bool SurveySession::IsOfSite(const engine::SolutionRecord& solution) const {
@@ -84,8 +89,6 @@ double SurveySession::AntennaHeight() const {
   return isKept ? antennaHeight_ : ReadSettings(setting::AntennaHeight);
 }
 
-int SurveySession::RecordedEpochs() const { return TheRawDataRecorder().RecordedEpochCount() - epochsBefore_; }
-
 bool SurveySession::IsLogging() const {
   if (activity_ == Activity::Travelling) return false;
   if (!plan_.realTime) return TheRawDataRecorder().IsRecording();
@@ -93,31 +96,35 @@ bool SurveySession::IsLogging() const {
 }
 
 bool SurveySession::AwaitsInitialisation() const {
+  if (plan_.start == SurveyStart::None) return false;
   // A file that begins under way has no initialisation either.
-  const bool isBroken = IsAlarmActive(AlarmType::AlarmLossOfLock) || !TheRawDataRecorder().IsRecording();
-  return awaitsInitialisation_ || (plan_.start != SurveyStart::None && isBroken);
+  return !initialisedFile_ || initialisedFile_ != TheRawDataRecorder().FileName() ||
+         IsAlarmActive(AlarmType::AlarmLossOfLock);
 }
 
 SurveySession::Activity SurveySession::NextActivity() const {
-  if (awaitsInitialisation_) return Activity::Initialising;
+  if (AwaitsInitialisation()) return Activity::Initialising;
   return plan_.kind == SurveyKind::Kinematic ? Activity::Tracing : Activity::Occupying;
 }
 
 Result<void> SurveySession::Begin() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
-  awaitsInitialisation_ = AwaitsInitialisation();
   // A write that failed has ended the file, and without one there would be nothing to keep the work in.
   const bool isRecording = TheRawDataRecorder().StartRawDataSession();
   const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : isRecording;
   if (!hasFile) return FailureOf(TextId::WriteErrorGeneral);
-  const bool onBar = awaitsInitialisation_ && plan_.start == SurveyStart::Bar;
-  if (awaitsInitialisation_ && !onBar && !GetControlPoint(ReadSettings(setting::PointName))) {
+  const bool initialises = AwaitsInitialisation();
+  const bool onBar = initialises && plan_.start == SurveyStart::Bar;
+  if (initialises && !onBar && !GetControlPoint(ReadSettings(setting::PointName))) {
     return FailureOf(TextId::KnownPointNotFound);
   }
 
   activity_ = NextActivity();
-  if (activity_ == Activity::Initialising) UpdateLossOfLockAlarm(false);  // A loss from now on takes another one.
+  if (activity_ == Activity::Initialising) {
+    initialisedFile_.reset();
+    UpdateLossOfLockAlarm(false);  // A loss from now on takes another one.
+  }
   site_ = ReadSettings(setting::PointName);
   // Taken now, as the user may set off for the next one before this point is stored.
   target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;
@@ -126,7 +133,6 @@ Result<void> SurveySession::Begin() {
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = GetGpsTime();
   solutionBefore_ = solution;
-  epochsBefore_ = TheRawDataRecorder().RecordedEpochCount();
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
   if (plan_.realTime && activity_ == Activity::Tracing) {
@@ -156,11 +162,20 @@ void SurveySession::UpdateSitesOfLine() {
   if (reservedAt_ && now < *reservedAt_ + kPeriod) return;
   reservedAt_ = now;
   ReserveSites(SitesRecorded());
+  SecureLine();
+}
+
+void SurveySession::SecureLine() {
+  if (!plan_.realTime || TheVectorFile().SecureVectorFile()) return;
+  TheSurveyState().autoPointLoggingFlag = false;
+  UpdateLoggingMemoryFullAlarm(true, StorageFailure::WriteError);
 }
 
 void SurveySession::CheckFixOfLine() {
+  if (activity_ != Activity::Tracing) return;
+  if (AwaitsInitialisation()) return UpdateLossOfLockAlarm(true);
   const engine::SolutionRecord solution = GetSolutionCopy();
-  if (!plan_.realTime || activity_ != Activity::Tracing || !solution.valid) return;
+  if (!plan_.realTime || !solution.valid) return;
   if (IsFixed(solution)) solutionBefore_ = solution;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
   const double lapse = WeekTime{solution.wn, solution.tow} - WeekTime{solutionBefore_.wn, solutionBefore_.tow};
@@ -169,11 +184,12 @@ void SurveySession::CheckFixOfLine() {
 
 Result<void> SurveySession::Complete() {
   if (!plan_.realTime && !TheRawDataRecorder().SecureRawData()) {
+    if (IsLogging()) return {};
     Interrupt();
     return FailureOf(TextId::WriteErrorGeneral);
   }
   const Result<void> stored = plan_.realTime ? LogPoint() : Result<void>();
-  awaitsInitialisation_ = false;
+  if (activity_ == Activity::Initialising) initialisedFile_ = TheRawDataRecorder().FileName();
   EndActivity(plan_.realTime ? 0 : 1);
   return stored;
 }
@@ -196,8 +212,10 @@ Result<void> SurveySession::LogPoint() {
 /// The office numbers the epochs of a line on from its site ID. In real time the vector file has done the counting.
 int SurveySession::SitesRecorded() const {
   if (plan_.realTime) return 0;
-  if (activity_ == Activity::Tracing) return std::max(RecordedEpochs(), 1);
-  return plan_.kind == SurveyKind::Static && RecordedEpochs() > 0 ? 1 : 0;
+  const RawDataRecorder::SiteProgress progress = TheRawDataRecorder().ProgressAtSite();
+  const int epochs = progress.epochsInEarlierFiles + progress.epochs;
+  if (activity_ == Activity::Tracing) return std::max(epochs, 1);
+  return plan_.kind == SurveyKind::Static && epochs > 0 ? 1 : 0;
 }
 
 void SurveySession::Interrupt() { EndActivity(SitesRecorded()); }
@@ -207,9 +225,12 @@ void SurveySession::EndActivity(int sitesRecorded) {
   TheSurveyState().autoPointLoggingFlag = false;
   TheSurveyState().occupying = false;
   UpdateSitesOfLine();
+  SecureLine();
   LeaveSite(site_, sitesRecorded);
-  if (plan_.kind != SurveyKind::Static) NoteDeparture();
+  elapsedAtEnd_ = Elapsed();
   rangeAtEnd_ = ObservationRange();
+  // A static receiver stays where it is, but a later file may be begun elsewhere.
+  if (plan_.kind != SurveyKind::Static || !TheRawDataRecorder().IsRecording()) NoteDeparture();
   activity_ = Activity::Travelling;
   timeOnSite_.reset();
 }

@@ -29,8 +29,10 @@ class SurveySession {
 
   const SurveyPlan& Plan() const { return plan_; }
   Activity Doing() const { return activity_; }
-  /// Nothing unless the activity ends by itself. For post-processing only recorded time counts.
+  /// Nothing unless the activity ends by itself. For post-processing only time that the present file has counts.
   std::optional<Duration> TimeLeft() const;
+  /// Of the activity's data in the present file, or of the last one's.
+  Duration Elapsed() const;
   /// Metres: the longest baseline that the data of the present site can resolve, or else those of the last one.
   double ObservationRange() const;
   /// Metres, as taped: what the present activity's data have, or else the next one's.
@@ -44,9 +46,11 @@ class SurveySession {
   Result<void> Begin();
   /// To be called again and again, more often than automatic points come.
   void UpdateSitesOfLine();
-  /// The same: nobody watches the quality of automatic points, so the loss of their fix is an alarm.
+  /// The same: nobody watches a line's quality, so it is an alarm when automatic points lose their fix, and when the
+  /// line goes on in a file without its initialisation.
   void CheckFixOfLine();
-  /// When no time is left: stores the point, and goes on to the next site ID.
+  /// When no time is left: stores the point, and goes on to the next site ID. Where the data are lost with their card,
+  /// the time begins anew in another file.
   Result<void> Complete();
   /// Back to travelling. An occupation that is cut short keeps its site ID for another try.
   void Interrupt();
@@ -55,17 +59,17 @@ class SurveySession {
 
  private:
   Activity NextActivity() const;
-  int RecordedEpochs() const;
   /// Whether it was measured since the activity began.
   bool IsOfSite(const engine::SolutionRecord& solution) const;
   Result<void> LogPoint();
   /// The site IDs that the activity has used up in the raw-data file.
   int SitesRecorded() const;
+  void SecureLine();
   void EndActivity(int sitesRecorded);
 
   const SurveyPlan plan_;
   Activity activity_ = Activity::Travelling;
-  bool awaitsInitialisation_;
+  std::optional<std::string> initialisedFile_;  ///< the raw-data file with the initialisation that still holds
   bool closed_ = false;
 
   // Of the present activity.
@@ -76,7 +80,7 @@ class SurveySession {
   WeekTime begunAtGpsTime_;
   std::optional<Duration> reservedAt_;
   std::optional<Duration> timeOnSite_;
-  int epochsBefore_ = 0;
+  Duration elapsedAtEnd_{};
   double rangeAtEnd_ = 0;
   engine::SolutionRecord solutionBefore_;
 };

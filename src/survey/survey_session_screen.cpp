@@ -81,6 +81,10 @@ StatusField SurveySessionScreen::AntennaField() const {
   return {TextId::AntennaHeight, [this] { return FormatSurveyLength(session_.AntennaHeight()); }};
 }
 
+StatusField SurveySessionScreen::ElapsedField() const {
+  return {TextId::Elapsed, [this] { return FormatTimeSpan(session_.Elapsed()); }};
+}
+
 /// What tells the surveyor when to move on.
 StatusField SurveySessionScreen::ProgressField() const {
   const SurveyPlan& plan = session_.Plan();
@@ -128,12 +132,11 @@ void SurveySessionScreen::WatchActivity() {
   if (!session_.IsLogging()) session_.Interrupt();
   session_.UpdateSitesOfLine();
   session_.CheckFixOfLine();
-  const std::optional<Duration> left = session_.TimeLeft();
-  watching_ = !IsTravelling() && left != Duration::zero();
+  const bool isOver = session_.TimeLeft() == Duration::zero();
+  const Result<void> completed = isOver ? session_.Complete() : Result<void>();
+  watching_ = !IsTravelling();
   if (watching_) return SetTimer(kWatchPeriod, [this] { WatchActivity(); });
-  if (!left) return;
-  const Result<void> completed = session_.Complete();
-  if (completed && BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
+  if (isOver && completed && BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
   ShowFailure(completed);
 }
 

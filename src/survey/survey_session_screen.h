@@ -19,6 +19,7 @@ class SurveySessionScreen : public FormScreen {
   std::vector<StatusRow> RealTimeStatus() const;
   std::vector<StatusRow> RecordingStatus() const;
   StatusField AntennaField() const;
+  StatusField ElapsedField() const;
   StatusField ProgressField() const;
   void AddCommands();
   TextId LogCommand() const;

@@ -9,6 +9,8 @@
 
 #include "jobs/logging/job_store.h"
 #include "receiver/recording/raw_data_recorder.h"
+#include "receiver/solution/base_output.h"
+#include "survey/survey_fields.h"
 #include "surveydata/control_points.h"
 #include "surveydata/site_id.h"
 #include "tests/scenario/surveyor.h"
@@ -51,13 +53,18 @@ class SurveyMishaps : public Surveyor {
 
   bool IsLogging() { return Screen().Shows("Logging..."); }
 
-  std::vector<std::filesystem::path> FilesOf(char kind) const {
+  std::vector<std::filesystem::path> FilesOf(char kind) const { return FilesIn(PathOf(""), kind); }
+
+  /// On both volumes, and on a card that is out.
+  std::vector<std::filesystem::path> AllFilesOf(char kind) const { return FilesIn(Root(), kind); }
+
+  static std::vector<std::filesystem::path> FilesIn(const std::filesystem::path& folder, char kind) {
     std::vector<std::filesystem::path> files;
-    for (const auto& entry : std::filesystem::directory_iterator(PathOf(""))) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
       const std::string name = entry.path().filename();
       if (name.size() == 12 && name[0] == kind && name.ends_with(".360")) files.push_back(entry.path());
     }
-    std::ranges::sort(files);
+    std::ranges::sort(files, {}, &std::filesystem::path::filename);
     return files;
   }
 
@@ -70,7 +77,7 @@ class SurveyMishaps : public Surveyor {
 
   std::vector<Stretch> ReadStretches() const {
     std::vector<Stretch> stretches;
-    for (const auto& path : FilesOf('R')) {
+    for (const auto& path : AllFilesOf('R')) {
       const OfficeRawFile file = ReadRawFileInTheOffice(path, Ending::PerhapsCut);
       auto note = file.notes.begin();
       stretches.push_back({"", true, 0});
@@ -180,14 +187,15 @@ TEST_F(SurveyMishaps, ASiteThatAFullVolumeRefusedIsNotThatOfTheNextFile) {
 }
 
 TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
-  RecordOnCard();
   const PseudoTerminal radio = PlugInDataPort("COM1:");
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::RealTime);
   StartSurvey("Kinematic");
   RunFor(3s);
-  RemoveCard();
-  ASSERT_TRUE(WaitForAlarm("Error Writing File", 10s));
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
+  std::filesystem::remove(FilesOf('R').front());  // It may have data from under way.
   Screen().Press(Key::Survey);
   EndSurvey();
   OpenFromMenu("Base Station");
@@ -199,13 +207,13 @@ TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
 }
 
 TEST_F(SurveyMishaps, ASiteCancelledAtOnceHasNoData) {
-  RecordOnCard();
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Stop-and-go");
   RunFor(3s);
-  RemoveCard();
-  ASSERT_TRUE(WaitForAlarm("Error Writing File", 10s));
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  FillVolume(Volume::Internal, kPlenty);
   Screen().Press(Key::Survey);
   Choose({"Cancel"});
   RunFor(5s);
@@ -1060,6 +1068,240 @@ INSTANTIATE_TEST_SUITE_P(, CardOutAtTheStart,
                          testing::Values(std::pair("Real-time", "Kinematic"),
                                          std::pair("Post-processing", "Stop-and-go")),
                          [](const auto& test) { return std::string(test.param.first, 4); });
+
+/// How a survey loses the file that it is writing, and how long it may take to find out.
+struct LostFile {
+  const char* name;
+  std::chrono::seconds limit;
+  std::function<void(Scenario&, const std::filesystem::path& file)> happen;
+};
+
+class EveryLostFile : public SurveyMishaps, public testing::WithParamInterface<std::tuple<KindOfSurvey, LostFile>> {
+ protected:
+  const KindOfSurvey& Kind() const { return std::get<KindOfSurvey>(GetParam()); }
+  bool Is(std::string_view name) const { return Kind().name == name; }
+
+  void Begin() {
+    if (!Kind().kind) {
+      OpenFromMenu("Base Station");
+      Choose({"Start"});
+    } else if (*Kind().kind) {
+      StartSurvey(Kind().kind);
+      if (!Is("Static")) Screen().Press(Key::Survey);
+    }
+  }
+
+  /// As the screen has it, when it has any.
+  std::string OpenFileName() { return Is("Mode") ? TheRawDataRecorder().FileName().value_or("") : Value("File Name"); }
+
+  void ExpectEachSecondRecorded(double from, double to) const {
+    std::set<int> seconds;
+    std::set<std::string> names;
+    for (const auto& path : AllFilesOf('R')) {
+      EXPECT_TRUE(names.insert(path.filename()).second) << path << " replaces another one in the office";
+      for (const OfficeEpoch& epoch : ReadRawFileInTheOffice(path, Ending::PerhapsCut).epochs) {
+        seconds.insert(epoch.milliseconds / 1000);
+      }
+    }
+    for (int second = static_cast<int>(from); second <= to; ++second) EXPECT_TRUE(seconds.contains(second)) << second;
+  }
+
+  /// Each ID once, whatever file it is in.
+  void ExpectSites(const std::set<std::string>& expected) const {
+    std::multiset<std::string> sites;
+    for (const auto& path : AllFilesOf('O')) {
+      if (is_empty(path)) continue;  // It went with its card before its first point.
+      for (const OfficeVector& point : ReadVectorFileInTheOffice(path).points) sites.insert(point.siteId);
+    }
+    for (const std::string& site : expected) EXPECT_EQ(sites.count(site), 1) << site;
+  }
+};
+
+TEST_P(EveryLostFile, GoesOnInAnotherOneThoughNobodyReadsTheMessage) {
+  constexpr auto kTimeOnSite = 20s;
+  const LostFile& loss = std::get<LostFile>(GetParam());
+  RecordOnCard();
+  WithStoredData([&] {
+    WriteSettings(setting::TimeOnSite, static_cast<int>(kTimeOnSite.count()));
+    WriteSettings(setting::LogIntervalTime, 1);
+  });
+  const PseudoTerminal radio = PlugInDataPort("COM1:");
+  PlugInReceiver(Standing());
+  StartIn(Kind().mode);
+  Begin();
+  const double start = EpochTime().seconds + 2;
+  RunFor(10s);
+  const std::string before = OpenFileName();
+  bool broken = false;
+  const SyncWatch watch([&](const std::filesystem::path& path) {
+    if (broken && path.filename() == before) throw MediumFailure();
+  });
+  broken = true;
+  loss.happen(*this, PathOf(before, Volume::Card));
+  RunFor(loss.limit + kTimeOnSite);
+  const double end = EpochTime().seconds - 1;
+  AcknowledgeAlarms();
+  const std::string after = OpenFileName();
+  EXPECT_NE(after, before);
+  EXPECT_TRUE(exists(PathOf(after)) || exists(PathOf(after, Volume::Card))) << after;
+
+  const bool isPoint = Is("StopAndGo") || Is("Points"), isStatic = Is("Static");
+  EXPECT_TRUE(!isPoint || Value("Site ID") == "0002");
+  EXPECT_TRUE(!isStatic || Value("Elapsed") <= FormatTimeSpan(kTimeOnSite + loss.limit)) << Value("Elapsed");
+  if (Is("AutomaticPoints")) Choose({"Pause"});
+  const std::string next = Value("Site ID");
+  Exit();
+  ExpectEachSecondRecorded(loss.name == std::string_view("Deleted") ? end - 10 : start, end);
+  const std::vector<Stretch> stretches = ReadStretches();
+  const auto isWholeSite = [&](const Stretch& stretch) {
+    return stretch.site == "0001" && !stretch.moving && stretch.epochs >= kTimeOnSite.count();
+  };
+  const bool hasSite = isStatic || Is("StopAndGo") || Is("BaseStation");
+  EXPECT_TRUE(!hasSite || std::ranges::any_of(stretches, isWholeSite));
+  if (Is("Points")) ExpectSites({"0001"});
+  if (Is("AutomaticPoints") && loss.name != std::string_view("Deleted")) {
+    std::set<std::string> sites;
+    for (std::string site = "0001"; site != next; site = AdvanceSurveyPointName(site)) sites.insert(site);
+    EXPECT_GE(std::ssize(sites), kTimeOnSite.count() + 8);
+    ExpectSites(sites);
+  }
+  if (Is("Line")) {
+    std::set<std::string> lines;
+    int epochs = 0;
+    for (const Stretch& line : stretches) {
+      if (line.site.empty() || line.site == "????") continue;
+      for (int i = 0; i < line.epochs; ++i) lines.insert(AdvanceSurveyPointName(line.site, i));
+      epochs += line.epochs;
+    }
+    EXPECT_EQ(std::ssize(lines), epochs) << "the office numbers them on from the site";
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , EveryLostFile,
+    testing::Combine(testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
+                                     KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
+                                     KindOfSurvey{"Line", ReceiverMode::PostProcessing, "Kinematic"},
+                                     KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
+                                     KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
+                                     KindOfSurvey{"BaseStation", ReceiverMode::RealTime},
+                                     KindOfSurvey{"Mode", ReceiverMode::PostProcessing, ""}),
+                     testing::Values(LostFile{"Pulled", 5s, [](Scenario& unit, const auto&) { unit.RemoveCard(); }},
+                                     LostFile{"OutForAMoment", 5s,
+                                              [](Scenario& unit, const auto&) {
+                                                unit.RemoveCard();
+                                                unit.InsertCard();
+                                              }},
+                                     LostFile{"Swapped", 5s,
+                                              [](Scenario& unit, const auto&) {
+                                                unit.RemoveCard();
+                                                std::filesystem::create_directory(unit.PathOf("", Volume::Card));
+                                              }},
+                                     LostFile{"Deleted", 5s,
+                                              [](Scenario&, const auto& file) { std::filesystem::remove(file); }},
+                                     LostFile{"NotSecured", 120s, [](Scenario&, const auto&) {}})),
+    [](const auto& test) {
+      return std::string(std::get<KindOfSurvey>(test.param).name) + std::get<LostFile>(test.param).name;
+    });
+
+TEST_F(SurveyMishaps, AStaticSiteBeginsAnewInTheInternalMemory) {
+  RecordOnCard();
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Static");
+  RunFor(300s);
+  EXPECT_THAT(Value("Obs. Range"), HasSubstr("km"));
+  RemoveCard();
+  RunFor(10s);
+  AcknowledgeAlarms();
+  EXPECT_THAT(Value("Obs. Range"), Not(HasSubstr("km")));
+  EXPECT_LE(Value("Elapsed"), "00:00:10");
+  EXPECT_EQ(Value("Site ID"), "0001");
+  EndSurvey();
+  Screen().Press(Key::Survey);
+  EXPECT_EQ(Value("Site ID"), "0002");
+}
+
+TEST_F(SurveyMishaps, ALineIsToldToInitialiseAgainInItsNextFile) {
+  RecordOnCard();
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, 5);
+    WriteSettings(setting::SurveyOption, static_cast<int>(SurveyStart::KnownPoint));
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
+  });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Kinematic");
+  Choose({"Survey Settings", "Known Point", "PIL1"});
+  Screen().Press(Key::Escape);
+  Choose({"Initialize"});
+  RunFor(7s);
+  Choose({"Log"});
+  RunFor(5s);
+  RemoveCard();
+  EXPECT_TRUE(WaitForAlarm("Reinitialize", 5s));
+  EXPECT_TRUE(IsLogging());
+  Choose({"Pause"});
+  Screen().ExpectTexts({"Initialize"});
+}
+
+TEST_F(SurveyMishaps, ABaseStationRecordsAgainByOneKeyOnceThereIsRoom) {
+  const PseudoTerminal radio = PlugInDataPort("COM1:");
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  OpenFromMenu("Base Station");
+  Choose({"Using Bar", "Start"});
+  RunFor(5s);
+  FillVolume(Volume::Internal, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  EXPECT_EQ(Value("File Name"), "--");
+  FillVolume(Volume::Internal, kPlenty);
+  const std::optional<GeodeticPosition> mark = TheBaseOutput().Mark();
+  Screen().Press(Key::Survey);
+  RunFor(10s);
+  EXPECT_EQ(TheBaseOutput().Mark(), mark);
+  Exit();
+  const OfficeRawFile file = ReadRawFileInTheOffice(FilesOf('R').back());
+  EXPECT_GE(file.epochs.size(), 9u);
+  EXPECT_THAT(file.notes, testing::Contains(AllOf(HasSubstr("%FTR=0,0001,"), HasSubstr("%INB=0001"))));
+}
+
+TEST_F(SurveyMishaps, TheInternalMemoryTakesOverFromAFullCardWhenItIsChosen) {
+  RecordOnCard();
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  RunFor(5s);
+  FillVolume(Volume::Card, 0);
+  ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
+  OpenFromMenu("Setup");
+  Choose({"Storage", "Internal Memory"});
+  Screen().ExpectTexts({"logged to internal memory"});
+  RunFor(10s);
+  Exit();
+  ASSERT_EQ(FilesOf('R').size(), 1u);
+  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 9u);
+}
+
+TEST_F(SurveyMishaps, AutomaticPointsOutlastAPowerCut) {
+  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  const TempFolder medium;
+  const SyncWatch watch([&](const std::filesystem::path& path) {
+    if (!path.filename().native().starts_with('O')) return;
+    std::filesystem::copy_file(path, medium / "secured", std::filesystem::copy_options::overwrite_existing);
+  });
+  const auto pointsOnMedium = [&] {
+    if (!std::filesystem::exists(medium / "secured")) return std::ptrdiff_t{0};
+    return std::ssize(ReadVectorFileInTheOffice(medium / "secured", Ending::PerhapsCut).points);
+  };
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Kinematic");
+  Screen().Press(Key::Survey);
+  RunFor(250s);
+  EXPECT_GE(pointsOnMedium(), 125);
+  Choose({"Pause"});
+  EXPECT_EQ(pointsOnMedium(), TheVectorFile().RecordCount());
+}
 
 /// What goes wrong in the middle of a survey, until it is put right, and how the user hears of it.
 struct Mishap {

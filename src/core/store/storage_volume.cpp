@@ -33,10 +33,9 @@ Volume SettleVolumeToRead() {
 }
 
 std::optional<Volume> FindVolumeToGoOn(const File& file, Volume volume) {
-  if (file.RanOutOfSpace()) return std::nullopt;
   if (!file.IsInPlace()) return SettleStorageVolume();
-  if (volume == Volume::Internal) return std::nullopt;
-  LeaveCard();  // It is broken, or has been locked.
+  if (file.RanOutOfSpace() || volume == Volume::Internal) return std::nullopt;
+  if (GetChosenVolume() == Volume::Card) LeaveCard();  // It is broken, or has been locked.
   return Volume::Internal;
 }
 

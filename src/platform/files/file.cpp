@@ -162,7 +162,7 @@ bool File::Truncate(std::uint64_t size) {
 }
 
 bool File::FlushFile() {
-  if (unflushed_ && !SyncFile()) return false;
+  if (unflushed_ && !(SyncFile() && IsInPlace())) return false;
   unflushed_ = false;
   return true;
 }

@@ -10,7 +10,9 @@
 #include "core/store/status_word.h"
 #include "core/store/storage_volume.h"
 #include "platform/threads/locks.h"
+#include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
+#include "receiver/internal/receiver_requests.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/solution/engine_interface.h"
 #include "surveydata/control_points.h"
@@ -26,8 +28,7 @@ constexpr std::size_t kLongestSiteName = 6;
 constexpr int kCyclesPerFlush = 120;
 constexpr int kLowSpacePercent = 5;
 
-std::optional<RecordFile> CreateSessionFile() {
-  const Volume volume = SettleStorageVolume();
+std::optional<RecordFile> CreateSessionFile(Volume volume) {
   const std::optional<std::string> name = TakeSessionFileName(SessionFile::RawData);
   return name ? RecordFile::Create(*name, volume) : std::nullopt;
 }
@@ -68,20 +69,43 @@ RawDataRecorder::Session::Session(RecordFile opened)
 
 bool RawDataRecorder::StartRawDataSession() {
   const Lock lock = LockRawLog();
-  if (session_) return true;
+  if (session_) {
+    if (!session_->file.stream.IsInPlace()) LeaveFile();
+    return session_.has_value();
+  }
   // If there is still no room, the user must hear of it again.
   UpdateRecordingStoppedAlarm(false);
   UpdateRecordingMemoryLowAlarm(false);
-  std::optional<RecordFile> file = CreateSessionFile();
-  if (file) {
+  return OpenFile(SettleStorageVolume());
+}
+
+bool RawDataRecorder::OpenFile(Volume volume) {
+  if (std::optional<RecordFile> file = CreateSessionFile(volume)) {
     session_.emplace(std::move(*file));
     TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
     epochCount_ = 0;
-    if (!siteNote_.empty()) WriteRawDataEvent(std::string(siteNote_));
+    siteNote_ = AdvanceSiteNote(std::move(siteNote_), atSite_.epochs);
+    siteNoteIsDue_ = !siteNote_.empty();
+    atSite_ = {0, atSite_.epochsInEarlierFiles + atSite_.epochs, TheClock().Now()};
   } else {
-    UpdateRecordingStoppedAlarm(true, IsSpaceLow(GetStorageVolume()) ? OutOfSpace : WriteError);
+    UpdateRecordingStoppedAlarm(true, IsSpaceLow(volume) ? OutOfSpace : WriteError);
   }
   return recording_ = session_.has_value();
+}
+
+void RawDataRecorder::LeaveFile() {
+  const RecordFile& file = session_->file;
+  const std::optional<Volume> next = FindVolumeToGoOn(file.stream, file.volume);
+  const StorageFailure cause = file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
+  EndSession();
+  if (!next) return UpdateRecordingStoppedAlarm(true, cause);
+  if (OpenFile(*next)) RequestReceiverObiReset();
+}
+
+template <typename Write>
+bool RawDataRecorder::Record(const Write& write) {
+  while (session_ && !write()) LeaveFile();
+  return session_.has_value();
 }
 
 bool RawDataRecorder::NamesPresentEquipment() const {
@@ -91,49 +115,32 @@ bool RawDataRecorder::NamesPresentEquipment() const {
          session_->antenna.value_or(PresentAntenna()) == PresentAntenna();
 }
 
-void RawDataRecorder::StartWithNextEpoch() {
-  const Lock lock = LockRawLog();
-  recording_ = endless_ = true;
-}
+void RawDataRecorder::StartWithNextEpoch() { recording_ = true; }
 
 void RawDataRecorder::StopRawDataSession() {
   const Lock lock = LockRawLog();
-  endless_ = false;
-  siteNote_.clear();
   if (session_) {
-    SettleStorageVolume();  // It tells the user when the card has been pulled.
-    EndSessionUnless(session_->file.stream.CloseFile());
+    const bool cardPulled = SettleStorageVolume() != session_->file.volume;  // Then the user has been told.
+    if (!session_->file.stream.FlushFile() && !cardPulled) UpdateRecordingStoppedAlarm(true, WriteError);
   }
   EndSession();
+  siteNote_.clear();
+  siteNoteIsDue_ = false;
 }
 
 bool RawDataRecorder::SecureRawData() {
   const Lock lock = LockRawLog();
-  if (session_) EndSessionUnless(session_->file.stream.FlushFile());
-  return session_.has_value();
+  if (!session_) return false;
+  const bool secured = session_->file.stream.FlushFile();
+  if (!secured) LeaveFile();
+  return secured;
 }
 
 void RawDataRecorder::EndSession() {
-  if (session_) {
-    session_->file.DeleteIfEmpty();
-    // A site that did not get into its file is none of the next one's, where the antenna may be on its way.
-    dueSiteNote_.clear();
-    siteSetAt_.reset();
-  }
+  if (session_) session_->file.DeleteIfEmpty();
   session_.reset();
+  siteSetAt_.reset();
   recording_ = false;
-}
-
-void RawDataRecorder::EndSessionUnless(bool written) {
-  if (written) return;
-  const bool cardPulled = SettleStorageVolume() != session_->file.volume;  // Then the user has been told.
-  const StorageFailure cause = session_->file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
-  EndSession();
-  // A survey counts what one file has, so there the surveyor is to begin the site again.
-  recording_ = endless_ && cardPulled && !TheSurveyState().sessionOpen;
-  if (recording_) return;
-  siteNote_.clear();
-  UpdateRecordingStoppedAlarm(true, cause);
 }
 
 std::optional<std::string> RawDataRecorder::FileName() const {
@@ -146,15 +153,28 @@ int RawDataRecorder::RecordedEpochCount() const {
   return epochCount_;
 }
 
+RawDataRecorder::SiteProgress RawDataRecorder::ProgressAtSite() const {
+  const Lock lock = LockRawLog();
+  return atSite_;
+}
+
+void RawDataRecorder::BeginSite(std::string note) {
+  siteNote_ = std::move(note);
+  siteNoteIsDue_ = true;
+  atSite_ = {.since = TheClock().Now()};
+}
+
 Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, bool onInitialiserBar) {
   const std::string siteName = name ? std::string(name->substr(0, kLongestSiteName)) : ReadSettings(setting::PointName);
   {
     const Lock lock = LockRawLog();
-    site_ = {siteName, IsMovingSite(siteName).value_or(site_.moving), onInitialiserBar};
-    dueSiteNote_ = FormatSiteNote(site_, ReadSettings(setting::SiteDescription), ReadAntennaSetup());
+    siteMoves_ = IsMovingSite(siteName).value_or(siteMoves_);
+    BeginSite(FormatSiteNote({siteName, siteMoves_, onInitialiserBar}, ReadSettings(setting::SiteDescription),
+                             ReadAntennaSetup()));
     if (HasStatus(Status::GpsTimeKnown)) {
-      if (!siteSetAt_) siteSetAt_ = GetGpsTimeFloat().seconds;
-      if (session_) EndSessionUnless(WriteSiteRecord(*siteSetAt_));
+      const double now = GetGpsTimeFloat().seconds;
+      if (!siteSetAt_) siteSetAt_ = now;
+      Record([&] { return WriteSiteRecord(now); });
     }
   }
   return AddEnteredSiteToControlPoints(siteName);
@@ -162,41 +182,42 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
 
 bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   const Lock lock = LockRawLog();
+  const WeekTime now = GetGpsTimeFloat();
+  const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
+  if (!record) return false;
   const bool namesSite = note.starts_with("%FTR=");
   if (namesSite) {
-    // The antenna has left a site that is still due.
-    dueSiteNote_.clear();
     siteSetAt_.reset();
+    BeginSite(std::string(note));
   }
-  if (!session_) return false;
-  const WeekTime now = GetGpsTimeFloat();
-  EndSessionUnless(WriteRawFileHeader(now.week));
-  const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
-  if (!session_ || !record) return false;
-  if (namesSite) siteNote_ = note;
-  EndSessionUnless(session_->file.Append(*record));
-  return session_.has_value();
+  const bool written = Record([&] {
+    return WriteRawFileHeader(now.week) && WriteSiteRecord(now.seconds) &&
+           (namesSite || session_->file.Append(*record));
+  });
+  if (note.starts_with("%INB=")) siteNote_ += note;  // The site's next file needs it too.
+  return written;
 }
 
 void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due) {
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
   CheckLock(epoch);
-  EndSessionUnless((!HasStatus(Status::GpsTimeKnown) || WriteSiteRecord(GetGpsTimeFloat().seconds)) &&
-                   (!due || RecordRawMeasurements(epoch)) && RecordDueEphemerides() && SecureFileIfDue());
+  Record([&] {
+    return (!HasStatus(Status::GpsTimeKnown) || WriteSiteRecord(GetGpsTimeFloat().seconds)) &&
+           (!due || RecordRawMeasurements(epoch)) && RecordDueEphemerides() && SecureFileIfDue();
+  });
 }
 
 void RawDataRecorder::RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block) {
   const Lock lock = LockRawLog();
-  if (!session_ || !session_->headerWritten) return;
-  EndSessionUnless(session_->file.Append(BuildRawEphemerisRecord(identifier, block)));
+  Record([&] { return !session_->headerWritten || session_->file.Append(BuildRawEphemerisRecord(identifier, block)); });
 }
 
 void RawDataRecorder::WriteRawReceiverRecord(std::string_view tag, ByteSpan payload, int week) {
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
   const std::string record = std::string(tag).append(AsText(payload));
-  EndSessionUnless(WriteRawFileHeader(week) && session_->file.Append(AsBytes(record)));
+  Record([&] { return WriteRawFileHeader(week) && session_->file.Append(AsBytes(record)); });
 }
 
 bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
@@ -207,6 +228,7 @@ bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
     return false;
   }
   ++epochCount_;
+  ++atSite_.epochs;
   session_->ephemerides.NoteEpoch(epoch);
   return true;
 }
@@ -236,9 +258,9 @@ bool RawDataRecorder::WriteRawFileHeader(int week) {
 }
 
 bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
-  if (dueSiteNote_.empty() || !session_->headerWritten) return true;
-  if (!WriteNote(dueSiteNote_, siteSetAt_.value_or(secondsOfWeek))) return false;
-  dueSiteNote_.clear();
+  if (!siteNoteIsDue_ || !session_->headerWritten) return true;
+  if (!WriteNote(siteNote_, siteSetAt_.value_or(secondsOfWeek))) return false;
+  siteNoteIsDue_ = false;
   siteSetAt_.reset();
   return true;
 }
@@ -254,7 +276,7 @@ bool RawDataRecorder::WriteAntennaNoteIfDue() {
 
 bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
   const std::optional<Bytes> record = BuildRawTextRecord(note, secondsOfWeek);
-  return record && session_->file.Append(*record);
+  return !record || session_->file.Append(*record);
 }
 
 /// So that a flat battery costs two minutes of data at most, and none of a site that is done.

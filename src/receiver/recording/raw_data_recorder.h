@@ -14,7 +14,8 @@
 namespace plotvista {
 
 /// Records measurements, ephemerides, sites and notes for post-processing: one file for each session, on the storage
-/// volume. A file that cannot be created or written ends the session, with an alarm.
+/// volume. Where the file has gone with its card, the site goes on at once in another one. When none can be written, an
+/// alarm tells that the recording has ended.
 ///
 /// Any thread may use it, but not while it holds the global data lock: that one is taken inside `LockRawLog`.
 class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecorder> {
@@ -25,13 +26,12 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   explicit RawDataRecorder(AntennaNote antennaNote = AntennaNote::FromSettings) : antennaNote_(antennaNote) {}
 
-  /// Whether a file is open afterwards. Nothing changes when one is open already.
+  /// Whether a file is open afterwards. Nothing changes when one is open already, and still on its volume.
   bool StartRawDataSession();
-  /// The session starts with the receiver's next epoch, by when the clock that names the file has been set. It goes on
-  /// in another file when its card is pulled, unless a survey is open.
+  /// The session starts with the receiver's next epoch, by when the clock that names the file has been set.
   void StartWithNextEpoch();
   void StopRawDataSession();
-  /// Whether what the open session has recorded outlasts a flat battery from now on.
+  /// Whether what the open file has outlasts a flat battery from now on. If not, the site may go on in another file.
   bool SecureRawData();
 
   /// False when the open file names another receiver ID or another antenna than those of the settings.
@@ -39,8 +39,16 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   bool IsRecording() const override { return recording_; }
   /// Nothing while no file is open.
   std::optional<std::string> FileName() const;
-  /// The measurement records of the open session, or of the last one.
+  /// The measurement records of the open file, or of the last one.
   int RecordedEpochCount() const;
+
+  /// What has been recorded since the present site was set.
+  struct SiteProgress {
+    int epochs = 0;  ///< in the open file, or the last one
+    int epochsInEarlierFiles = 0;
+    Duration since{};  ///< when the site began in that file
+  };
+  SiteProgress ProgressAtSite() const;
 
   /// The following measurements are made at `name`, by default the point name of the settings. The site goes into the
   /// file as soon as there is a file and a time, with the description and the antenna height that the settings have
@@ -48,8 +56,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   /// told.
   Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, bool onInitialiserBar = false);
 
-  /// Writes a note: lines that begin with "%" and end with CR LF. False without a file, for a note too long for its
-  /// record, and when the write fails.
+  /// Writes a note: lines that begin with "%" and end with CR LF. False without a file, and for a note too long for its
+  /// record. One that names the site ("%FTR=") is kept for the next file.
   bool WriteRawDataEvent(std::string_view note, Stamp stamp = Stamp::CurrentTime);
 
   void RunRecordingCycle(const MeasurementEpoch& epoch, bool due) override;
@@ -81,20 +89,26 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   bool SecureFileIfDue();
 
   void CheckLock(const MeasurementEpoch& epoch);
+  void BeginSite(std::string note);
+  bool OpenFile(Volume volume);
+  /// After it has refused a write: goes on in another file, or ends the session aloud.
+  void LeaveFile();
   void EndSession();
-  void EndSessionUnless(bool written);
+  /// Calls `write` for the open file, and again for each other one in which the recording goes on. False when it ends.
+  template <typename Write>
+  bool Record(const Write& write);
 
   const AntennaNote antennaNote_;
   std::atomic<bool> recording_ = false;
-  bool endless_ = false;
-  std::string siteNote_;  ///< The last one, for a file that goes on at the same site
   std::optional<Session> session_;
   int epochCount_ = 0;
 
-  // A site may be set before its session starts.
-  RawSite site_;
-  std::string dueSiteNote_;          ///< empty when it is in the file
-  std::optional<double> siteSetAt_;  ///< GPS seconds of week
+  // The present site. It may be set before its session starts.
+  bool siteMoves_ = false;
+  std::string siteNote_;
+  bool siteNoteIsDue_ = false;       ///< The open file lacks it.
+  std::optional<double> siteSetAt_;  ///< GPS seconds of week, unless the next record tells
+  SiteProgress atSite_;
 };
 
 inline RawDataRecorder& TheRawDataRecorder() { return RawDataRecorder::Instance(); }

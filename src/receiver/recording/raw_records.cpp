@@ -6,6 +6,7 @@
 #include "base/checksums.h"
 #include "base/text.h"
 #include "engine/corrections/bits/bit_fields.h"
+#include "surveydata/site_id.h"
 
 namespace plotvista {
 namespace {
@@ -160,6 +161,13 @@ std::string FormatSiteNote(const RawSite& site, std::string_view description, co
   const bool slant = antenna.heightType == AntennaHeightType::Slant;
   return note + Format("%%ANT=%07.3f,%05.3f,%07.3f,,\r\n", slant ? antenna.height : 0, antenna.TapedRadius(),
                        slant ? 0 : antenna.height);
+}
+
+std::string AdvanceSiteNote(std::string note, int epochs) {
+  constexpr std::string_view kMoving = "%FTR=1,";
+  if (!note.starts_with(kMoving)) return note;
+  const std::string name = note.substr(kMoving.size(), note.find(',', kMoving.size()) - kMoving.size());
+  return note.replace(kMoving.size(), name.size(), AdvanceSurveyPointName(name, epochs));
 }
 
 std::string FormatAntennaNote(std::string_view antennaName) { return "%ANI=" + std::string(antennaName) + "\r\n"; }

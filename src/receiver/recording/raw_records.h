@@ -34,6 +34,8 @@ struct RawSite {
 
 /// The note of a site record.
 std::string FormatSiteNote(const RawSite& site, std::string_view description, const AntennaSetup& antenna);
+/// The same note after `epochs` measurements: the office numbers those of a moving receiver on from its site.
+std::string AdvanceSiteNote(std::string note, int epochs);
 std::string FormatAntennaNote(std::string_view antennaName);
 
 }  // namespace plotvista

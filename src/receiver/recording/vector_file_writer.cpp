@@ -21,10 +21,11 @@ namespace {
 using engine::SolutionIndicator;
 using engine::SolutionRecord;
 
-std::optional<std::string> ChooseFileName(Volume volume) {
+std::optional<std::string> ChooseFileName(std::string_view nameLeft) {
   if (std::optional<std::string> name = TheRawDataRecorder().FileName()) {
     name->front() = static_cast<char>(SessionFile::Vectors);
-    if (!VolumeFolder(volume).Find(*name)) return name;
+    const auto isOn = [&name](Volume volume) { return VolumeFolder(volume).Find(*name).has_value(); };
+    if (name != nameLeft && std::ranges::none_of(kStorageVolumes, isOn)) return name;
   }
   return TakeSessionFileName(SessionFile::Vectors);
 }
@@ -84,18 +85,35 @@ std::string FormatVectorPosition(const StakeoutTarget& target, const GeodeticPos
 
 bool VectorFileWriter::OpenVectorFile() {
   const std::lock_guard lock(mutex_);
-  if (file_) return true;
-  const Volume volume = SettleStorageVolume();
-  if (const std::optional<std::string> name = ChooseFileName(volume)) file_ = RecordFile::Create(*name, volume);
+  if (file_ && file_->stream.IsInPlace()) return true;
   SetUpAntenna();
+  return file_ ? GoOnInAnotherFile() : OpenFile(SettleStorageVolume());
+}
+
+bool VectorFileWriter::OpenFile(Volume volume, std::string_view nameLeft) {
+  if (const std::optional<std::string> name = ChooseFileName(nameLeft)) file_ = RecordFile::Create(*name, volume);
   return file_.has_value();
+}
+
+bool VectorFileWriter::GoOnInAnotherFile() {
+  const std::optional<Volume> next = FindVolumeToGoOn(file_->stream, file_->volume);
+  if (!next && file_->stream.RanOutOfSpace()) return false;  // The user may make room.
+  const std::string name = file_->name;
+  LeaveFile();
+  if (!next) return false;
+  TheRawDataRecorder().SecureRawData();  // Its file has mostly gone too, and the next ones are to share their name.
+  return OpenFile(*next, name);
+}
+
+bool VectorFileWriter::SecureVectorFile() {
+  const std::lock_guard lock(mutex_);
+  return !file_ || file_->stream.FlushFile() || GoOnInAnotherFile();
 }
 
 bool VectorFileWriter::CloseVectorFile() {
   const std::lock_guard lock(mutex_);
   if (!file_) return true;
   const bool empty = header_.recordCount == 0;
-  if (empty) file_->DeleteIfEmpty();
   // With the last point safe on its card, that may have been pulled.
   const bool counted = pointsCounted_ == header_.recordCount || UpdateHeader();
   const bool completed = empty || (counted && file_->stream.CloseFile());
@@ -104,6 +122,7 @@ bool VectorFileWriter::CloseVectorFile() {
 }
 
 void VectorFileWriter::LeaveFile() {
+  file_->DeleteIfEmpty();
   file_.reset();
   header_ = {};
   pointsCounted_ = 0;
@@ -124,8 +143,8 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   const std::lock_guard lock(mutex_);
   if (!file_ || !solution.valid) return false;
 
-  header_.surveyKind = ReadSettings(setting::SurveyKind);
-  if (header_.surveyKind == SurveyKind::Kinematic) SetUpAntenna();
+  const SurveyKind kind = ReadSettings(setting::SurveyKind);
+  if (kind == SurveyKind::Kinematic) SetUpAntenna();
   const GeodeticPosition mark = MarkBelow(solution, antenna_);
   VectorRecord record = BuildVectorRecord(solution, ReadSite(antenna_), mark);
   if (target) {
@@ -135,7 +154,7 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
 
   const WeekTime now = GetGpsTimeFloat();
   const WeekTime solutionTime = TimeOfWeekNear(solution.tow, now);
-  if (header_.surveyKind == SurveyKind::Kinematic) {
+  if (kind == SurveyKind::Kinematic) {
     record.occupiedSince = record.takenAt = {solution.wn, std::floor(solution.tow)};
   } else {
     record.occupiedSince = occupiedSince_;
@@ -143,26 +162,32 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
     record.takenAt = solutionTime.week == now.week ? now : solutionTime;
   }
 
-  if (!AppendVectorRecord(record, solutionTime)) {
-    if (!file_->stream.RanOutOfSpace()) LeaveFile();  // Its card has been pulled, or is broken.
-    return false;
+  while (!AppendVectorRecord(record, solutionTime, kind)) {
+    if (!GoOnInAnotherFile()) return false;
   }
   lastPoint_ = {record.site.id, mark, solution};
   WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.Add(record.site.id));
   return true;
 }
 
-bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime) {
+bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime, SurveyKind kind) {
+  const VectorFileHeader before = header_;
+  const std::uint64_t end = file_->stream.Position();
+  header_.surveyKind = kind;
   Bytes bytes;
   if (header_.recordCount == 0) {
     header_.firstPoint = solutionTime;
-    bytes = Encode(VectorFileHeader{solutionTime, header_.surveyKind, 1});
+    bytes = Encode(VectorFileHeader{solutionTime, kind, 1});
   }
   ByteWriter(bytes, ByteOrder::Little).Append(Encode(record));
   if (!file_->Append(bytes)) return false;
   ++header_.recordCount;
   // A point that the surveyor has stood and waited for must outlast a flat battery.
-  return UpdateHeader() && (header_.surveyKind == SurveyKind::Kinematic || file_->stream.FlushFile());
+  if (UpdateHeader() && (kind == SurveyKind::Kinematic || file_->stream.FlushFile())) return true;
+  // It is going to be in another file, or in none.
+  header_ = before;
+  if (file_->stream.Truncate(end) && end > 0) UpdateHeader();
+  return false;
 }
 
 /// After each point, as a file that is never closed would hide the points that its header does not count.

@@ -26,13 +26,14 @@ struct StakeoutTarget {
   std::optional<float> height;
 };
 
-/// Writes the points of a real-time survey into its vector file. Any thread may use it.
+/// Writes the points of a real-time survey into its vector file. Where that has gone with its card, the survey goes on
+/// at once in another one. Any thread may use it.
 class VectorFileWriter : public Singleton<VectorFileWriter> {
  public:
   ~VectorFileWriter() { CloseVectorFile(); }
 
-  /// Whether a file is open afterwards; nothing changes when one is open already. It is named after the raw-data file,
-  /// so start that session first. The first occupation begins now.
+  /// Whether a file is open afterwards; nothing changes when one is open already, and still on its volume. It is named
+  /// after the raw-data file, so start that session first. The first occupation begins now.
   bool OpenVectorFile();
   /// A file without points is deleted. False when the file could not be completed.
   bool CloseVectorFile();
@@ -44,9 +45,11 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   /// Stores the mark below the solution, under the site ID and description of the settings, and then advances the
   /// settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12", or
   /// "E12.34,N5.67" when its height is not known) go into the record. False without a file or a position, and when the
-  /// volume is full; the file then stays open. False also when the file can take no more, as after its card has been
-  /// pulled, which ends it.
+  /// volume is full; the file then stays open. False also when no file can be written any more, which closes it.
   bool LogVectorPoint(const engine::SolutionRecord& solution, const std::optional<StakeoutTarget>& target = {});
+  /// What the file has outlasts a flat battery from now on, as each point does that is not of a kinematic survey.
+  /// False when it does not, and no other file can be written.
+  bool SecureVectorFile();
 
   /// These tell of the open file.
   std::optional<std::string> FileName() const;
@@ -55,8 +58,11 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
 
  private:
   void SetUpAntenna();
-  bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime);
+  bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime, SurveyKind kind);
   bool UpdateHeader();
+  bool OpenFile(Volume volume, std::string_view nameLeft = {});
+  /// After the file has refused a write: whether the survey goes on in another one.
+  bool GoOnInAnotherFile();
   void LeaveFile();
 
   mutable std::mutex mutex_;
