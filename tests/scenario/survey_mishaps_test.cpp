@@ -1245,6 +1245,27 @@ TEST_F(SurveyMishaps, ALineIsToldToInitialiseAgainInItsNextFile) {
   Screen().ExpectTexts({"Initialize"});
 }
 
+TEST_F(SurveyMishaps, TheUserFirstHearsThatNothingIsRecorded) {
+  RecordOnCard();
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Static");
+  RunFor(5s);
+  RemoveCard();
+  RunFor(5s);
+  Screen().ExpectTexts({"logged to internal memory"});
+  FillVolume(Volume::Internal, 0);
+  RunFor(5s);
+  Screen().ExpectTexts({"RECORDING STOPPED"});
+  const auto elapsed = [this] {
+    AcknowledgeAlarms();
+    return Value("Elapsed");
+  };
+  const std::string atEnd = elapsed();
+  RunFor(5s);
+  EXPECT_EQ(elapsed(), atEnd);
+}
+
 TEST_F(SurveyMishaps, ABaseStationRecordsAgainByOneKeyOnceThereIsRoom) {
   const PseudoTerminal radio = PlugInDataPort("COM1:");
   PlugInReceiver(Standing());

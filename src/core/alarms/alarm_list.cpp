@@ -61,15 +61,21 @@ std::vector<AlarmRecord> GetActiveAlarms() {
   return Lists().activeAlarmList;
 }
 
-void PostAlarmNotice(const AlarmRecord& alarm) {
-  const Lock lock = LockGlobalData();
-  Lists().pendingAlarmList.push_back(alarm);
+bool IsUrgent(const AlarmRecord& alarm) {
+  return alarm.type == AlarmType::AlarmRecordingStopped || alarm.type == AlarmType::AlarmLoggingMemoryFull;
 }
 
-std::optional<AlarmRecord> TakeAlarmNotice() {
+void PostAlarmNotice(const AlarmRecord& alarm) {
+  const Lock lock = LockGlobalData();
+  std::deque<AlarmRecord>& pending = Lists().pendingAlarmList;
+  pending.insert(IsUrgent(alarm) ? std::ranges::find_if_not(pending, IsUrgent) : pending.end(), alarm);
+}
+
+std::optional<AlarmRecord> TakeAlarmNotice(bool urgentOnly) {
   const Lock lock = LockGlobalData();
   for (auto& pending = Lists().pendingAlarmList; !pending.empty();) {
     const AlarmRecord notice = pending.front();
+    if (urgentOnly && !IsUrgent(notice)) break;
     pending.pop_front();
     if (IsAlarmActive(notice.type, notice.reference)) return notice;
   }

@@ -62,9 +62,12 @@ bool IsAlarmActive(AlarmType type, int reference = -1);
 /// Oldest first.
 std::vector<AlarmRecord> GetActiveAlarms();
 
+/// Whether it tells that a recording has ended. The user hears of that before anything else.
+bool IsUrgent(const AlarmRecord& alarm);
 void PostAlarmNotice(const AlarmRecord& alarm);
-/// The oldest waiting notice whose alarm is still active; those of alarms that have gone are dropped.
-std::optional<AlarmRecord> TakeAlarmNotice();
+/// The oldest waiting notice whose alarm is still active, and that is urgent if one is; those of alarms that have gone
+/// are dropped.
+std::optional<AlarmRecord> TakeAlarmNotice(bool urgentOnly = false);
 
 /// The state behind the functions above.
 struct AlarmList : Singleton<AlarmList> {

@@ -90,11 +90,10 @@ bool ShutdownPopup::OnKey(Key key) {
 }
 
 void AlarmPump() {
-  if (AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>()) {
-    if (!IsAlarmActive(open->Alarm().type, open->Alarm().reference)) open->Destroy();
-  } else if (const std::optional<AlarmRecord> notice = TakeAlarmNotice()) {
-    TheDesktop().Add<AlarmPopup>(*notice);
-  }
+  AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>();
+  if (open && !IsAlarmActive(open->Alarm().type, open->Alarm().reference)) return open->Destroy();
+  if (open && IsUrgent(open->Alarm())) return;
+  if (const std::optional<AlarmRecord> notice = TakeAlarmNotice(open != nullptr)) TheDesktop().Add<AlarmPopup>(*notice);
 }
 
 }  // namespace plotvista

@@ -36,7 +36,8 @@ class ShutdownPopup : public KitDecoratedWindow {
   bool OnKey(Key key) override;
 };
 
-/// At each refresh: closes the open notice once its alarm has been cleared, or else shows the next one that waits.
+/// At each refresh: closes the open notice once its alarm has been cleared, or else shows the next one that waits. An
+/// urgent one does not wait for the open one to be acknowledged.
 void AlarmPump();
 
 }  // namespace plotvista
