@@ -148,8 +148,9 @@ void Kfp::AddMeasurements() {
   }
 }
 
+/// A position that no satellite supports is none.
 KfpSolution Kfp::FillSolution(WeekMs time) const {
-  if (!core_.HasPosition()) return {.time = time};
+  if (!core_.HasPosition() || core_.Codes().empty()) return {.time = time};
   KfpSolution solution{.valid = true,
                        .time = time,
                        .interval = ToSeconds(core_.IntervalMs()),

@@ -26,8 +26,13 @@ constexpr double kClassInterval = 1;
 constexpr double kLeastClimbRate = 0.015;
 /// Seconds. Over them the noise of the phases cancels out.
 constexpr double kClimbSmoothing = 3;
-constexpr int kSlowestModel = static_cast<int>(DynamicsModel::QuasiStatic);
-constexpr int kFastestModel = static_cast<int>(DynamicsModel::Automobile);
+/// In m/s. The automobile's model holds on to the height of a rover that climbs or sinks faster.
+constexpr double kLeastFlightClimb = 3;
+constexpr double kLeastFlightSpeed = kClassThresholds[4];
+constexpr int kQuasiStatic = static_cast<int>(DynamicsModel::QuasiStatic);
+constexpr int kWalking = static_cast<int>(DynamicsModel::Walking);
+constexpr int kAutomobile = static_cast<int>(DynamicsModel::Automobile);
+constexpr int kAircraft = static_cast<int>(DynamicsModel::Aircraft);
 
 bool HasCarrier(const RoverSatMeasurement& satellite) {
   return satellite.number.IsGps() && !satellite.state.position.IsZero() && satellite.ca.carrierPhase != 0;
@@ -49,6 +54,10 @@ std::optional<LsmSolver::Fit> SolveWithoutSlip(const LsmSolver& solver) {
   return best ? best : all;
 }
 
+int ClassOf(double metres) {
+  return static_cast<int>(std::ranges::count_if(kClassThresholds, [metres](double least) { return metres >= least; }));
+}
+
 /// What a receiver at rest with a perfect clock would measure, in metres.
 double ModelledRange(const SatelliteState& satellite, const Vector3& receiver) {
   return Distance(satellite.position, receiver) + SagnacTerm(satellite.position, receiver) -
@@ -62,6 +71,10 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
   const bool comparable =
       previousTime_.IsValid() && interval >= 0 && interval <= kLongestInterval && !epoch.position.IsZero();
   const std::optional<LsmSolver::Fit> fit = comparable ? FitDisplacement(epoch) : std::nullopt;
+  const auto isContinuous = [this](const RoverSatMeasurement& satellite) {
+    return FindContinuous(satellite) != nullptr;
+  };
+  const auto carriers = std::ranges::count_if(epoch.satellites, isContinuous);
   StoreEpoch(epoch);
   if (!fit) {
     velocity_ = recentMotion_ = {};
@@ -69,11 +82,21 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
   }
 
   const Vector3 displacement = DisplacementOf(*fit);
-  if (interval > 0) SmoothVelocity(displacement / interval, interval);
-  const double climbRate = std::abs(Vec3Dot(velocity_, epoch.position)) / Norm(epoch.position);
+  const Vector3 velocity = interval > 0 ? displacement / interval : Vector3{};
+  SmoothVelocity(velocity, interval);
+  const Vector3 up = epoch.position / Norm(epoch.position);
+
+  // Few carriers cannot tell a climb from the clock, nor a motion from a slip. But a slip is over in an epoch.
+  const bool isSure = carriers > kFewestForClock && fit->largestResidual < kLeastSlip;
+  const bool isFast = Norm(velocity) >= kLeastFlightSpeed;
+  const bool climbs = std::abs(Vec3Dot(velocity, up)) >= kLeastFlightClimb;
+  const bool flies = isSure ? isFast || climbs : isFast && Norm(recentMotion_) >= kLeastFlightSpeed;
+
   recentMotion_ = displacement + recentMotion_ * std::max(0.0, 1 - interval / kClassInterval);
   const double distance = Norm(recentMotion_) - fit->largestResidual;
-  Classify(climbRate >= kLeastClimbRate ? std::max(distance, kLeastWalk) : distance, interval);
+  const bool rises = std::abs(Vec3Dot(velocity_, up)) >= kLeastClimbRate;
+  const int seen = ClassOf(distance);
+  Classify(flies ? std::max(seen, kAircraft) : std::clamp(seen, rises ? kWalking : 0, kAutomobile), interval);
   if (distance >= kLeastWalk) velocity_ = {};  // What the distance tells needs no second proof.
   return displacement;
 }
@@ -130,16 +153,16 @@ std::optional<LsmSolver::Fit> DynamicsEstimator::FitDisplacement(const RoverRawE
   return solver.Solve();
 }
 
-void DynamicsEstimator::Classify(double metres, double interval) {
+void DynamicsEstimator::Classify(int seen, double interval) {
   for (double& seconds : sinceSeen_) {
     if (seconds < kWindowSeconds) seconds += interval;
   }
-  sinceSeen_[std::ranges::count_if(kClassThresholds, [metres](double least) { return metres >= least; })] = 0;
+  sinceSeen_[seen] = 0;
 
   int fastest = kClassCount - 1;
-  while (fastest > kSlowestModel && sinceSeen_[fastest] >= kWindowSeconds) --fastest;
-  if (fastest > kFastestModel) log_.Print("DynEst: TOO HIGH Dynamic %d\n", fastest);
-  model_ = static_cast<DynamicsModel>(std::min(fastest, kFastestModel));
+  while (fastest > kQuasiStatic && sinceSeen_[fastest] >= kWindowSeconds) --fastest;
+  if (fastest > kAircraft) log_.Print("DynEst: TOO HIGH Dynamic %d\n", fastest);
+  model_ = static_cast<DynamicsModel>(std::min(fastest, kAircraft));
 }
 
 }  // namespace plotvista::engine

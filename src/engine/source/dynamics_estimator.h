@@ -22,7 +22,7 @@ class DynamicsEstimator {
   /// than 30 s, without a receiver position, and when too few satellites have kept their lock and their ephemeris.
   std::optional<Vector3> Update(const RoverRawEpoch& epoch);
 
-  /// Quasi-static, walking or automobile.
+  /// Quasi-static, walking, automobile or aircraft.
   DynamicsModel Model() const { return model_; }
 
  private:
@@ -41,7 +41,7 @@ class DynamicsEstimator {
   const Carrier* FindContinuous(const RoverSatMeasurement& satellite) const;
   std::optional<LsmSolver::Fit> FitDisplacement(const RoverRawEpoch& epoch) const;
   void SmoothVelocity(const Vector3& velocity, double interval);
-  void Classify(double metres, double interval);
+  void Classify(int seen, double interval);
 
   EngineLog log_;
   GpsTime previousTime_;

@@ -109,6 +109,15 @@ TEST_F(SimulatedFilter, StartsOnlyFromFourSatellitesAndAPositionNearTheEarth) {
   EXPECT_TRUE(starts(6, 1));
 }
 
+TEST_F(SimulatedFilter, HasNoPositionWhileNoSatelliteSupportsIt) {
+  constexpr auto kWeak = 30s, kStrong = 35s;
+  rover_.faults.weakSignals = {{{.from = kWeak, .until = kStrong}, 20}};
+  for (const FilterEpoch& epoch : RunFilter(sky_.Record(rover_, 40))) {
+    const auto time = epoch.instant - sky_.start;
+    EXPECT_EQ(epoch.solution.valid, time < kWeak || time >= kStrong) << epoch.time.seconds;
+  }
+}
+
 class SimulatedDgps : public SimulatedFilter {
  protected:
   SimulatedDgps() { SpoilRanges(); }

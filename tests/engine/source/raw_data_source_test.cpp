@@ -224,7 +224,7 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   // Standing, walking from second 20, standing from 25, driving from 40, flying from 43, standing from 45.
   const auto track = [](double t) {
     const auto during = [t](double from, double until) { return std::clamp(t, from, until) - from; };
-    return sky::Horizon(kPlace).Offset({0.5 * during(20, 25) + 5 * during(40, 43) + 60 * during(43, 45), 0, 0});
+    return sky::Horizon(kPlace).Offset({0.5 * during(20, 25) + 5 * during(40, 43) + 101 * during(43, 45), 0, 0});
   };
   sky::Station rover{.track = track, .noise = sky::kNoNoise, .positionError = {}};
   const sky::SimulatedSky sky{.start = sky::kEphemerisChange - 36s, .broadcastError = 2};
@@ -236,8 +236,8 @@ TEST(DynamicsEstimator, HoldsTheFastestMotionOfTheLastTenSeconds) {
   // Over a change of every ephemeris, in second 37, no motion is measured.
   test::FedSource fed;
   EXPECT_EQ(ModelsFrom(16, recording, fed),
-            std::string(5, '1') + std::string(14, '2') + "112111" + std::string(14, '4') + "111");
-  EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 5\n"));
+            std::string(5, '1') + std::string(14, '2') + "112111444" + std::string(11, '5') + "111");
+  EXPECT_THAT(fed.log.Text(), HasSubstr("DynEst: TOO HIGH Dynamic 6\n"));
 }
 
 TEST(DynamicsEstimator, ExpectsAWalkFromStandingWhileThereAreTooFewSatellites) {
@@ -267,6 +267,20 @@ TEST(DynamicsEstimator, DoesNotTakeASlippedCarrierForMotion) {
   EXPECT_EQ(ModelsFrom(28, sky.Record(rover, 40), fed), std::string(12, '1'));
 }
 
+TEST(DynamicsEstimator, DoesNotTakeASlipForAFlightWhereFewSatellitesHideIt) {
+  for (const std::size_t satellites : {4, 5}) {
+    sky::Station rover{.track = sky::StandAt(kPlace)};
+    const sky::SimulatedSky sky;
+    const auto seen = sky.Observe(rover, sky.start).observations;
+    for (const sky::Observation& other : seen | std::views::drop(satellites)) {
+      rover.faults.outages.push_back({.prn = other.prn});
+    }
+    rover.faults.slips = {{.prn = seen.front().prn, .at = 30s, .cycles = 300}};
+    test::FedSource fed;
+    EXPECT_THAT(ModelsFrom(28, sky.Record(rover, 40), fed), testing::Not(HasSubstr("5"))) << satellites;
+  }
+}
+
 TEST(DynamicsEstimator, TellsMotionFromNoiseAlikeAtAnyRate) {
   struct Case {
     sky::Enu velocity;  // m/s
@@ -278,8 +292,10 @@ TEST(DynamicsEstimator, TellsMotionFromNoiseAlikeAtAnyRate) {
        {Case{{0, 0, 0.05}, 0.001, 200ms, DynamicsModel::Walking},
         Case{{0, 0, -0.05}, 0.001, 1s, DynamicsModel::Walking}, Case{{0.4, 0, 0}, 0.001, 200ms, DynamicsModel::Walking},
         Case{{0, 0, 1.5}, 0.001, 200ms, DynamicsModel::Automobile},
-        Case{{0, 0, 1.5}, 0.001, 1s, DynamicsModel::Automobile}, Case{{}, 0.004, 200ms, DynamicsModel::QuasiStatic},
-        Case{{}, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
+        Case{{0, 0, 1.5}, 0.001, 1s, DynamicsModel::Automobile},
+        Case{{25, 0, 2.5}, 0.001, 1s, DynamicsModel::Automobile},
+        Case{{0, 0, -5}, 0.001, 200ms, DynamicsModel::Aircraft}, Case{{0, 0, 5}, 0.001, 1s, DynamicsModel::Aircraft},
+        Case{{}, 0.004, 200ms, DynamicsModel::QuasiStatic}, Case{{}, 0.004, 1s, DynamicsModel::QuasiStatic}}) {
     const sky::Station rover{.track =
                                  [v = velocity](double t) {
                                    return sky::Horizon(kPlace).Offset({v.east * t, v.north * t, v.up * t});
