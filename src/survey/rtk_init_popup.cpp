@@ -1,5 +1,6 @@
 #include "survey/rtk_init_popup.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/time/week_time.h"
@@ -56,13 +57,15 @@ class RtkProgressScreen : public FormScreen {
   const WeekTime requestedAt_ = NewestEpoch();
 };
 
-/// The engine believes the mark to the centimetre, and may fix wrong ambiguities on one that is metres off.
+/// The engine believes the mark to the centimetre, and may fix wrong ambiguities on one that is metres off. However
+/// poor the present position is, a question costs only a key.
 bool ConfirmMark(const GeodeticPosition& mark) {
-  constexpr double kSigmas = 3, kSetUp = 0.2;  // Metres
+  constexpr double kSigmas = 3;
+  constexpr double kSetUp = 0.2, kNeverUnasked = 1.5;  // Metres
   const engine::SolutionRecord now = GetSolutionCopy();
   return !now.valid ||
          ConfirmDistance(AntennaPositionOver(mark), {{now.latitude, now.longitude}, static_cast<float>(now.altitude)},
-                         kSetUp + kSigmas * std::hypot(now.posRmsH, now.posRmsV));
+                         std::min(kSetUp + kSigmas * std::hypot(now.posRmsH, now.posRmsV), kNeverUnasked));
 }
 
 /// For trials of how long RTK takes to fix at a site. It is not saved.

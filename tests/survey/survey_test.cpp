@@ -319,6 +319,26 @@ TEST_F(SurveyTest, InitialisationWaitsForAFixAndAsksBeforeGivingUp) {
   EXPECT_EQ(ReceiverRequests::Instance().engineResetInterval, 120);
 }
 
+TEST_F(SurveyTest, AKnownPointFarFromThePositionIsAskedAboutHoweverPoorThatIs) {
+  SetMode(ReceiverMode::RealTime);
+  struct Case {
+    double sigma, metresOff;
+    bool isAsked;
+  };
+  for (const auto& [sigma, metresOff, isAsked] :
+       {Case{0.01, 0.2, false}, Case{0.01, 0.4, true}, Case{2, 1.4, false}, Case{2, 2, true}}) {
+    engine::SolutionRecord solution = MakeSolution(kHere, SolutionIndicator::RtkFloat);
+    solution.posRmsH = solution.posRmsV = sigma;
+    SolutionIntake::Instance().Accept(solution);
+    const double height = kHere.height - ComputeAntennaVerticalHeight() - metresOff;
+    ASSERT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{kHere.latLon, static_cast<float>(height)}}));
+    Run(CommandId::InitializeRtk);
+    Choose({"Known Point", "PIL1", "Start"});
+    EXPECT_EQ(screen.Shows("from GPS fix"), isAsked) << metresOff << " m off, with a sigma of " << sigma;
+    screen.Press(Key::Escape, 3);
+  }
+}
+
 TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
   SetMode(ReceiverMode::RealTime);
   Run(CommandId::SurveySettings);
