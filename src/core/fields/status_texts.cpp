@@ -20,7 +20,7 @@ const LengthUnit& SmallUnit() { return UnitsOf(ReadSettings(setting::DistanceUni
 
 std::string EstimatedError(const FixRecord& fix) {
   const LengthUnit& unit = SmallUnit();
-  return FormatNumber(std::min(fix.estimatedError * unit.perMetre, 999.0f), "3") + unit.glyph;
+  return FormatNumber(std::min(fix.EstimatedError() * unit.perMetre, 999.0f), "3") + unit.glyph;
 }
 
 TextId AveragingLabel() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 
@@ -21,13 +22,16 @@ struct FixRecord {
   float pdop = 0;
   float hdop = 0;
   float vdop = 0;
-  int estimatedError = 0;  ///< Metres
+  float horizontalError = 0;  ///< As the solution states it, in metres
+  float verticalError = 0;
   int satellitesUsed = 0;
   std::array<std::uint8_t, 16> satellites{};  ///< The numbers of those used
   FixMode mode = FixMode::Manual;
   bool differential = false;  ///< A DGPS, float or fixed solution
   bool sbas = false;
 
+  /// In three dimensions, in metres: what the pages call EPE.
+  float EstimatedError() const { return std::hypot(horizontalError, verticalError); }
   bool IsMeasured() const { return mode == FixMode::TwoD || mode == FixMode::ThreeD; }
   bool operator==(const FixRecord&) const = default;
 };

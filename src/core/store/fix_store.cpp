@@ -84,7 +84,8 @@ void WriteFix(ByteWriter& out, const std::optional<FixRecord>& current) {
     out.F64(value);
   }
   for (const float value : {fix.height, fix.pdop, fix.hdop, fix.vdop}) out.F32(value);
-  for (const int value : {fix.time.week, fix.satellitesUsed, fix.estimatedError}) {
+  const float wholeMetres = std::round(std::min(fix.EstimatedError(), 32767.0F));
+  for (const int value : {fix.time.week, fix.satellitesUsed, static_cast<int>(wholeMetres)}) {
     out.I16(static_cast<std::int16_t>(value));
   }
   out.Append(fix.satellites);
@@ -106,7 +107,7 @@ std::optional<FixRecord> ReadFix(ByteReader& in) {
   for (float* value : {&fix.height, &fix.pdop, &fix.hdop, &fix.vdop}) *value = in.F32();
   fix.time.week = in.I16();
   fix.satellitesUsed = std::clamp<int>(in.I16(), 0, static_cast<int>(fix.satellites.size()));
-  fix.estimatedError = in.I16();
+  in.Skip(2);  // Only a new fix is asked for its error.
   for (std::uint8_t& satellite : fix.satellites) satellite = in.U8();
   in.Skip(2);
   fix.mode = static_cast<FixMode>(in.U32());

@@ -46,7 +46,6 @@ bool FixSampler::Take(const FixRecord& fix) {
 
 FixQualityRecord MakeFixQualityRecord(const FixRecord& fix) {
   const VelocityRecord velocity = GetVelocityRecord().value_or(VelocityRecord{});
-  const double millimetresPerDop = fix.pdop > 0 ? fix.estimatedError / double{fix.pdop} * 1000 : 0;
   return {.week = static_cast<std::int16_t>(fix.time.week),
           .secondsOfWeek = fix.time.seconds,
           .position = fix.ecef,
@@ -56,8 +55,8 @@ FixQualityRecord MakeFixQualityRecord(const FixRecord& fix) {
           .status = static_cast<std::uint16_t>(fix.satellitesUsed | (fix.sbas ? FixQualityRecord::kSbasCorrected : 0) |
                                                (fix.differential ? FixQualityRecord::kStationCorrected : 0)),
           .pdopHundredths = Saturated(fix.pdop * 100),
-          .horizontalErrorMillimetres = Saturated(millimetresPerDop * fix.hdop),
-          .verticalErrorMillimetres = Saturated(millimetresPerDop * fix.vdop)};
+          .horizontalErrorMillimetres = Saturated(fix.horizontalError * 1000),
+          .verticalErrorMillimetres = Saturated(fix.verticalError * 1000)};
 }
 
 }  // namespace plotvista

@@ -12,8 +12,8 @@ std::span<const std::uint8_t> SatellitesUsed(const SolutionRecord& solution) {
   return std::span(solution.satellites).first(std::clamp(solution.numSvUsed, 0, SolutionRecord::kMaxSatellites));
 }
 
-FixRecord ToFixRecord(const SolutionRecord& solution, FixRecord previous) {
-  FixRecord fix = previous;
+FixRecord ToFixRecord(const SolutionRecord& solution) {
+  FixRecord fix;
   fix.position = {solution.latitude, solution.longitude};
   fix.height = static_cast<float>(solution.altitude);
   fix.ecef = ToEcef(solution.position);
@@ -21,8 +21,9 @@ FixRecord ToFixRecord(const SolutionRecord& solution, FixRecord previous) {
   fix.pdop = static_cast<float>(solution.pDop);
   fix.hdop = static_cast<float>(solution.hDop);
   fix.vdop = static_cast<float>(solution.vDop);
+  fix.horizontalError = static_cast<float>(solution.posRmsH);
+  fix.verticalError = static_cast<float>(solution.posRmsV);
   fix.satellitesUsed = solution.numSvUsed;
-  fix.satellites = {};
   std::ranges::copy(SatellitesUsed(solution), fix.satellites.begin());
   fix.mode = FixMode::ThreeD;  // The engine never holds the height.
   fix.sbas = solution.posSolIndicator == SolutionIndicator::Sbas;

@@ -13,8 +13,8 @@ inline Ecef ToEcef(const engine::Vector3& position) { return {position.x, positi
 
 std::span<const std::uint8_t> SatellitesUsed(const engine::SolutionRecord& solution);
 
-/// For a valid solution. What a solution does not have is kept from `previous`.
-FixRecord ToFixRecord(const engine::SolutionRecord& solution, FixRecord previous);
+/// For a valid solution.
+FixRecord ToFixRecord(const engine::SolutionRecord& solution);
 /// While the receiver stands, its course stays `lastCourse`.
 VelocityRecord ToVelocityRecord(const engine::SolutionRecord& solution, std::optional<float> lastCourse);
 

@@ -47,7 +47,7 @@ void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) {
     if (HasStatus(Status::SimulatorRunning)) return;
     const VelocityRecord velocity = ToVelocityRecord(solution, course_);
     course_ = velocity.course;
-    ProcessSolutionFix(ToFixRecord(solution, GetCurrentFix().value_or(FixRecord())), velocity);
+    ProcessSolutionFix(ToFixRecord(solution), velocity);
     SetStatus({Status::GpsTimeKnown, Status::PositionAvailable});
     UpdateNavigationForFix();
   }

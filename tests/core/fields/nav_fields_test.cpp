@@ -114,10 +114,15 @@ TEST_F(NavFields, TripCountersRunAndStopAtTheirLimits) {
 
 TEST_F(NavFields, AccuracyGivesWayToTheSearchWhenFixesStop) {
   EXPECT_EQ(FormatAccuracyField(20), "Search - 1st sat");
-  DeliverFix(start_);
+  FixRecord fix = MakeFix(start_);
+  fix.horizontalError = 1.5F;
+  fix.verticalError = 2;
+  DeliverFix(fix);
   Advance(10s);
-  EXPECT_EQ(FormatAccuracyField(20), "EPE   0"s + kMetres);
+  EXPECT_EQ(FormatAccuracyField(20), "EPE   3"s + kMetres);
   EXPECT_EQ(FormatAccuracyField(8), "EPE ");
+  WriteSettings(setting::DistanceUnit, DistanceUnit::MilesFeet);
+  ExpectFields({{Epe, "  8"s + kFeet}});
   Advance(1s);
   SetTrackedSatelliteCount(9);
   EXPECT_EQ(FormatAccuracyField(20), "Collecting data");

@@ -201,6 +201,8 @@ TEST_F(FieldDayTest, AJobIsLoggedRestartedEditedAndAddedTo) {
   EXPECT_THAT(light.values, ElementsAre("2", "4", "12 High St"));
   EXPECT_THAT(light.vertices, ElementsAre(VertexAt(0, -30)));
   EXPECT_THAT(light.offsets, ElementsAre(ElementsAre(45.5, 2.5, -1.25)));
+  EXPECT_EQ(light.fixes.at(0).horizontalError, 1250);
+  EXPECT_EQ(light.fixes.at(0).verticalError, 32767) << "the most that the file can tell";
   EXPECT_THAT(road.vertices, ElementsAre(VertexAt(10, 0), VertexAt(40, 40), VertexAt(70, 80)));
   EXPECT_THAT(road.offsets, ElementsAre(ElementsAre(1, 3, 0)));
   EXPECT_THAT(road.length, DoubleNear(100, 0.01));

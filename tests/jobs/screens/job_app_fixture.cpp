@@ -28,7 +28,9 @@ void JobAppTest::WalkTo(double north, double east) {
                                      .altitude = fix.height,
                                      .position = {fix.ecef.x, fix.ecef.y, fix.ecef.z},
                                      .pDop = fix.pdop,
-                                     .numSvUsed = fix.satellitesUsed});
+                                     .numSvUsed = fix.satellitesUsed,
+                                     .posRmsH = 1.25,
+                                     .posRmsV = 40});
   Screen().Settle();
 }
 

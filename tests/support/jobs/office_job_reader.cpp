@@ -84,7 +84,9 @@ class OfficeReader {
       case 10:
         Number(2);
         Current().fixes.push_back({Real(), Real(), Real(), Real()});
-        Number(18);
+        Number(14);
+        Current().fixes.back().horizontalError = static_cast<std::int16_t>(Number(2));
+        Current().fixes.back().verticalError = static_cast<std::int16_t>(Number(2));
         break;
       case 11: Number(26); break;
       case 12: Current().values.push_back(std::to_string(static_cast<std::int16_t>(Number(2)))); break;

@@ -15,6 +15,7 @@ struct OfficeFeature {
   struct Fix {
     double seconds = 0;
     double x = 0, y = 0, z = 0;
+    int horizontalError = 0, verticalError = 0;  ///< Millimetres
   };
 
   std::string type;
