@@ -4,6 +4,7 @@
 
 #include "platform/files/names.h"
 #include "tests/support/device/test_device.h"
+#include "tests/support/storage/mounted_medium.h"
 #include "tests/support/storage/sync_watch.h"
 
 namespace plotvista {
@@ -189,6 +190,32 @@ TEST_F(Files, AFullVolumeLosesNothing) {
   EXPECT_EQ(ReadText(device_.PathOf("job", Volume::Card)), "newer");
   EXPECT_TRUE(card.Replace("job", AsBytes("3rd")));
   EXPECT_EQ(ReadText(device_.PathOf("job", Volume::Card)), "3rd");
+}
+
+TEST(CardSlot, IsEmptyWithoutTheCardThatWasMountedThere) {
+  const test::TempFolder folder;
+  const std::filesystem::path slot = folder / "SD Card";
+  const ManualClock clock;
+  const auto isCardInAfterAStart = [&] {
+    Device device(folder.Path(), clock);
+    EXPECT_TRUE(device.Prepare());
+    EXPECT_EQ(bool(CreateFileOnVolume("a", Volume::Card)), IsVolumePresent(Volume::Card));
+    return IsVolumePresent(Volume::Card);
+  };
+  for (const bool isLink : {false, true}) {
+    SCOPED_TRACE(isLink ? "a link to where the desktop mounts it" : "the folder itself");
+    remove_all(slot);
+    create_directory(isLink ? folder / "media" : slot);
+    if (isLink) create_directory_symlink(folder / "media", slot);
+    EXPECT_TRUE(isCardInAfterAStart()) << "a folder like any other";
+    for (int time = 0; time < 2; ++time) {
+      {
+        const test::MountedMedium card(slot);
+        EXPECT_TRUE(isCardInAfterAStart());
+      }
+      EXPECT_FALSE(isCardInAfterAStart());
+    }
+  }
 }
 
 }  // namespace

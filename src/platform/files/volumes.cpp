@@ -1,6 +1,33 @@
 #include "platform/files/volumes.h"
 
+#include <sys/stat.h>
+
 namespace plotvista {
+namespace {
+
+bool IsMountPoint(const std::filesystem::path& folder) {
+  struct stat own {
+  }, above{};
+  return stat(folder.c_str(), &own) == 0 && stat((folder / "..").c_str(), &above) == 0 && own.st_dev != above.st_dev;
+}
+
+/// Where a card has been mounted, the bare folder holds none: the next card would hide what went into it. A link beside
+/// the card's folder, which may be a link itself, keeps the place in mind when the program ends.
+bool IsEmptySlot(const std::filesystem::path& card) {
+  std::error_code error;
+  const std::filesystem::path place = canonical(card, error);
+  if (error) return false;
+  const std::filesystem::path lastMount = card.native() + " Mount";
+  const bool isKnown = read_symlink(lastMount, error) == place;
+  if (!IsMountPoint(place)) return isKnown;
+  if (!isKnown) {
+    remove(lastMount, error);
+    create_directory_symlink(place, lastMount, error);
+  }
+  return false;
+}
+
+}  // namespace
 
 Result<void> Volumes::Prepare() const {
   for (const Folder* folder : {&internal_, &temp_}) {
@@ -9,13 +36,15 @@ Result<void> Volumes::Prepare() const {
     if (error) return Failure{"cannot create " + folder->Path().native() + ": " + error.message()};
   }
   if (!internal_.IsWritable()) return SystemFailure("write to", internal_.Path().native());
-  for (const Folder* folder : {&internal_, &card_}) DeleteAbandonedDrafts(folder->Path());
+  for (const Volume volume : kStorageVolumes) DeleteAbandonedDrafts(Of(volume).Path());
   return {};
 }
 
 const Folder& Volumes::Of(Volume volume) const {
   if (volume == Volume::Internal) return internal_;
-  return volume == Volume::Card || card_.Exists() ? card_ : internal_;
+  static const Folder noCard("/dev/null/SD Card");  // Nothing can ever be there.
+  const Folder& card = IsEmptySlot(card_.Path()) ? noCard : card_;
+  return volume == Volume::Card || card.Exists() ? card : internal_;
 }
 
 bool IsVolumePresent(Volume volume) {
