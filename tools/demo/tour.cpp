@@ -8,6 +8,8 @@
 #include "app/application.h"
 #include "base/text.h"
 #include "kit/driver/gui_driver.h"
+#include "platform/serial/serial_port.h"
+#include "receiver/ports/corrections_configuration.h"
 #include "receiver/solution/solution_intake.h"
 #include "shell/screens.h"
 
@@ -17,6 +19,9 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::chrono::minutes kLongestWaitForFix{5};
+/// A stand-in receiver that is started together with the tour needs a moment.
+constexpr std::chrono::seconds kLongestWaitForPort{5};
+constexpr Milliseconds kPortPoll{100};
 constexpr int kStartUpScreens = 4;
 constexpr int kPictureScale = 2;
 
@@ -36,7 +41,7 @@ class Tour {
     for (int screen = 0; screen < kStartUpScreens && !driver_.Front<NavigationPage>(); ++screen)
       driver_.Press(Key::Enter);
     if (driver_.HasEnded()) return Failure{"the program did not start"};
-    if (!WaitForFixedSolution()) return Failure{"no fixed solution: is the stand-in receiver running?"};
+    if (!WaitForFixedSolution()) return Failure{"no fixed solution within five minutes"};
     if (Result<void> pages = ShowPages(); !pages) return pages;
 
     driver_.Press(Key::Menu);
@@ -82,12 +87,25 @@ class Tour {
   GuiDriver driver_;
 };
 
+/// Without the receiver or the corrections there is never a fixed solution.
+Result<void> CheckPort(std::string_view name) {
+  const Duration deadline = TheClock().Now() + kLongestWaitForPort;
+  while (true) {
+    Result<void> opened = SerialPort().Open(name);
+    if (opened || TheClock().Now() >= deadline) return opened;
+    TheClock().Sleep(kPortPoll);
+  }
+}
+
 }  // namespace
 
 Result<void> PlayTour(const std::filesystem::path& pictureFolder, std::ostream& log) {
   std::error_code error;
   std::filesystem::create_directories(pictureFolder, error);
   if (error) return Failure{pictureFolder.string() + ": " + error.message()};
+  for (const std::string& port : {std::string(kReceiverPortName), ReadCorrectionsConfiguration().portName}) {
+    if (Result<void> usable = CheckPort(port); !usable) return usable;
+  }
   return Tour(pictureFolder, log).Play();
 }
 
