@@ -80,7 +80,7 @@ Result<TiffImage> TiffImage::Open(const std::filesystem::path& path) {
   TiffImage image;
   image.source_.reset(new Source{WatchedFile(std::move(*file))});
   image.file_.reset(image.source_->OpenQuietly());
-  if (!image.file_) return Failure{"it is no TIFF file"};
+  if (!image.file_) return Failure{"it is no TIFF file, or cut short"};
   if (const Result<void> read = image.ReadLayout(); !read) return read.Error();
   if (const Result<void> whole = image.CheckBlocks(image.source_->file.Size()); !whole) return whole.Error();
   return image;
