@@ -504,7 +504,7 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
 
   RunFor(5s);
   RemoveCard();
-  EXPECT_TRUE(WaitForAlarm("Error Writing File", 10s));
+  EXPECT_TRUE(WaitForAlarm("Data will be logged to internal memory", 10s));
   EXPECT_TRUE(JobStore::Instance().Job()->logger.IsLogging());
   for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
 }
