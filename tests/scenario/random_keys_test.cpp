@@ -1,5 +1,6 @@
-// Someone who has never seen the unit presses its keys and taps its screen, while the fixes flow. Whatever happens, the
-// program must not crash or hang, must always show a screen, and must be able to save and to start again.
+// Someone who has never seen the unit presses its keys, taps its screen, and pulls and inserts its card, while the
+// fixes flow. Whatever happens, the program must not crash or hang, must always show a screen, and must be able to save
+// and to start again.
 //
 //   PLOTVISTA_RANDOM_KEYS=100000 PLOTVISTA_RANDOM_SEED=7 scenario-tests --gtest_filter='RandomKeys*RealTime'
 //
@@ -50,9 +51,10 @@ class RandomUser {
       void (RandomUser::*move)();
     };
     static constexpr Habit kHabits[] = {
-        {32, &RandomUser::ChooseSomething}, {9, &RandomUser::OpenMenu},   {10, &RandomUser::TapAText},
-        {4, &RandomUser::TapAnywhere},      {25, &RandomUser::PressAKey}, {5, &RandomUser::TypeSomething},
-        {2, &RandomUser::HoldAnArrow},      {4, &RandomUser::BackOut},    {9, &RandomUser::Wait}};
+        {32, &RandomUser::ChooseSomething},   {9, &RandomUser::OpenMenu},   {10, &RandomUser::TapAText},
+        {4, &RandomUser::TapAnywhere},        {25, &RandomUser::PressAKey}, {5, &RandomUser::TypeSomething},
+        {2, &RandomUser::HoldAnArrow},        {4, &RandomUser::BackOut},    {8, &RandomUser::Wait},
+        {1, &RandomUser::PullOrInsertTheCard}};
     int draw = Below(100);
     for (const Habit& habit : kHabits) {
       if ((draw -= habit.percent) < 0) return (this->*habit.move)();
@@ -124,6 +126,11 @@ class RandomUser {
   }
 
   void Wait() { unit_.Screen().Refresh(1 + Below(Below(8) == 0 ? 16 : 2)); }
+
+  void PullOrInsertTheCard() {
+    if (!Begin("the card")) return;
+    IsVolumePresent(Volume::Card) ? unit_.RemoveCard() : unit_.InsertCard();
+  }
 
   void Press(Key key) {
     if (Begin(Format("key %d", static_cast<int>(key)))) unit_.Screen().Press(key);
