@@ -166,9 +166,12 @@ void SurveySession::UpdateSitesOfLine() {
 }
 
 void SurveySession::SecureLine() {
-  if (!plan_.realTime || TheVectorFile().SecureVectorFile()) return;
-  TheSurveyState().autoPointLoggingFlag = false;
-  UpdateLoggingMemoryFullAlarm(true, StorageFailure::WriteError);
+  if (!plan_.realTime) {
+    TheRawDataRecorder().SecureRawData();  // If that fails, it goes on elsewhere or sounds the alarm itself.
+  } else if (!TheVectorFile().SecureVectorFile()) {
+    TheSurveyState().autoPointLoggingFlag = false;
+    UpdateLoggingMemoryFullAlarm(true, StorageFailure::WriteError);
+  }
 }
 
 void SurveySession::CheckFixOfLine() {

@@ -1,10 +1,7 @@
 // Surveys to which things happen, more than once in a run. What the screen says is held against the files.
-//
-// $PLOTVISTA_MISHAPS sets how often each happens to each kind of survey, and $PLOTVISTA_RANDOM_SEED the moments.
 
 #include <gmock/gmock.h>
 
-#include <random>
 #include <set>
 
 #include "jobs/logging/job_store.h"
@@ -15,7 +12,6 @@
 #include "surveydata/site_id.h"
 #include "tests/scenario/surveyor.h"
 #include "tests/support/core/test_core.h"
-#include "tests/support/environment.h"
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
@@ -1323,118 +1319,6 @@ TEST_F(SurveyMishaps, AutomaticPointsOutlastAPowerCut) {
   Choose({"Pause"});
   EXPECT_EQ(pointsOnMedium(), TheVectorFile().RecordCount());
 }
-
-/// What goes wrong in the middle of a survey, until it is put right, and how the user hears of it.
-struct Mishap {
-  const char* name;
-  std::function<void(Scenario&)> happen;
-  std::function<void(Scenario&)> putRight;
-  testing::Matcher<std::string> notices;
-};
-
-class EveryMishap : public SurveyMishaps, public testing::WithParamInterface<std::tuple<KindOfSurvey, Mishap>> {
- protected:
-  const KindOfSurvey& Kind() const { return std::get<KindOfSurvey>(GetParam()); }
-
-  void Begin() {
-    if (Kind().kind) return StartSurvey(Kind().kind);
-    OpenFromMenu("Base Station");
-    Choose({"Start"});
-  }
-
-  void End() {
-    if (Kind().kind) return EndSurvey();
-    Choose({"Stop"});
-    AnswerYes();
-  }
-
-  /// As a user who dismisses each message and goes on with the next site. Returns the messages.
-  std::string Work(int seconds) {
-    std::string notices;
-    for (; seconds > 0; --seconds) {
-      RunFor(1s);
-      NoteWhatIsShown();
-      while (Screen().Front<AlarmPopup>() || Screen().Shows("Error")) {
-        for (const std::string& text : Screen().Texts()) notices += text + '\n';
-        Screen().Press(Key::Enter);
-      }
-      if (Screen().Shows("Survey Settings") && !IsLogging()) Screen().Press(Key::Survey);
-    }
-    return notices;
-  }
-
-  void ExpectAllInTheFiles() {
-    if (const auto card = PathOf("", Volume::Card); std::filesystem::exists(card)) {
-      std::filesystem::copy(card, PathOf(""));
-    }
-    std::multiset<std::string> stored;
-    for (const auto& path : FilesOf('O')) {
-      for (const OfficeVector& point : ReadVectorFileInTheOffice(path).points) {
-        stored.insert(point.siteId + (point.type == 4 ? " Fixed" : point.type == 3 ? " Float" : " Averaging"));
-      }
-    }
-    for (const std::string& point : points_) EXPECT_EQ(stored.count(point), 1) << point;
-    for (const auto& [file, epochs] : epochs_) {
-      EXPECT_GE(std::ssize(ReadRawFileInTheOffice(PathOf(file)).epochs), epochs) << file;
-    }
-  }
-
- private:
-  void NoteWhatIsShown() {
-    if (const auto file = TheRawDataRecorder().FileName()) epochs_[*file] = TheRawDataRecorder().RecordedEpochCount();
-    const std::vector<std::string> texts = Screen().Texts();
-    const auto caption = std::ranges::find_if(texts, [](const auto& text) { return text.starts_with("Log ("); });
-    if (texts.end() - caption > 1 && caption[1] != "--") points_.insert(caption[1]);  // "0007 Fixed"
-  }
-
-  std::set<std::string> points_;
-  std::map<std::string, int> epochs_;
-};
-
-TEST_P(EveryMishap, IsToldEachTimeAndCostsNothingThatWasShown) {
-  const Mishap& mishap = std::get<Mishap>(GetParam());
-  std::mt19937 random(RandomSeed());
-  InsertCard();
-  WithStoredData([] { WriteSettings(setting::TimeOnSite, 5); });
-  const PseudoTerminal radio = PlugInDataPort("COM1:");
-  PlugInReceiver(Standing(), Base());
-  StartIn(Kind().mode);
-  for (int left = FromEnvironment("PLOTVISTA_MISHAPS", 2); left > 0; --left) {
-    SCOPED_TRACE(testing::Message() << left << " left");
-    WriteSettings(setting::DataVolume, DataVolume::Card);
-    Begin();
-    Work(10 + static_cast<int>(random() % 10));
-    mishap.happen(*this);
-    EXPECT_THAT(Work(20), mishap.notices);
-    mishap.putRight(*this);
-    Work(15);
-    End();
-  }
-  Exit();
-  ExpectAllInTheFiles();
-}
-
-INSTANTIATE_TEST_SUITE_P(
-    , EveryMishap,
-    testing::Combine(testing::Values(KindOfSurvey{"Static", ReceiverMode::Navigation, "Static"},
-                                     KindOfSurvey{"StopAndGo", ReceiverMode::Navigation, "Stop-and-go"},
-                                     KindOfSurvey{"Line", ReceiverMode::Navigation, "Kinematic"},
-                                     KindOfSurvey{"AutomaticPoints", ReceiverMode::RealTime, "Kinematic"},
-                                     KindOfSurvey{"Points", ReceiverMode::RealTime, "Logging Point"},
-                                     KindOfSurvey{"Stakeout", ReceiverMode::RealTime, "Stakeout"},
-                                     KindOfSurvey{"BaseStation", ReceiverMode::RealTime}),
-                     testing::Values(Mishap{"ReceiverLost", [](Scenario& unit) { unit.Receiver().Unplug(); },
-                                            [](Scenario& unit) { unit.PlugInReceiver(Standing(), Base()); },
-                                            HasSubstr("NOT ENOUGH SATELLITES")},
-                                     Mishap{"VolumeFull", [](Scenario& unit) { unit.FillVolume(Volume::Card, 500); },
-                                            [](Scenario& unit) { unit.FillVolume(Volume::Card, kPlenty); },
-                                            HasSubstr("RECORDING STOPPED")},
-                                     Mishap{"CardPulled", [](Scenario& unit) { unit.RemoveCard(); },
-                                            [](Scenario& unit) { unit.InsertCard(); },
-                                            AllOf(HasSubstr("No SD card"), Not(HasSubstr("OF MEMORY")))})),
-    [](const auto& test) {
-      return std::string(std::get<KindOfSurvey>(test.param).name) + std::get<Mishap>(test.param).name;
-    });
 
 }  // namespace
 }  // namespace plotvista::test

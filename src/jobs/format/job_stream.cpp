@@ -46,6 +46,7 @@ bool JobStream::Flush() {
 }
 
 void JobStream::Reserve(std::size_t size) {
+  if (HasFailed()) return;  // What is held back needs the room itself, and the file knows why it was refused.
   std::ignore = file_.SeekFile(static_cast<std::int64_t>(written_.size)) && file_.WriteFileBytes(Bytes(size));
 }
 
