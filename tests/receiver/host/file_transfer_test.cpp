@@ -136,6 +136,21 @@ TEST_F(FileTransferThreads, AFailedUploadLeavesTheOldFileAndWhatArrivedOfANewOne
   EXPECT_EQ(ReadText(PathOf("OLD.QPJ")), "a day's work");
 }
 
+TEST_F(FileTransferThreads, AnUploadWhoseCardGoesIsRefused) {
+  for (const bool comesBack : {false, true}) {
+    SCOPED_TRACE(comesBack);
+    InsertCard();
+    Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,NEW.QPJ,2"), "C");
+    Exchange(CrcBlock(1, "one"), kAck);
+    RemoveCard();
+    if (comesBack) InsertCard();
+    Write(kEot);
+    HearUntilItGivesUp();
+    EXPECT_FALSE(FindFileWithDate("NEW.QPJ", Volume::Card));
+    EXPECT_FALSE(FindFileWithDate("NEW.QPJ", Volume::Internal));
+  }
+}
+
 TEST_F(FileTransferThreads, AnUploadThatDoesNotFitLeavesTheSpaceToTheUsersData) {
   FillVolume(Volume::Internal, 200);
   Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,BIG.BIN"), "C");
