@@ -144,8 +144,8 @@ std::vector<MapCatalogEntry> MapsOnOffer(const MapSlot& slot, const std::filesys
   std::vector<MapCatalogEntry> files = slot.files;
   const bool isListed = std::ranges::any_of(files, [&](const MapCatalogEntry& file) { return file.IsAt(present); });
   if (isListed || present.empty() || (slot.markerMember && !slot.fileInUse())) return files;
-  const bool onCard = present.parent_path() == VolumeFolder(Volume::Card).Path();
-  files.push_back({FileNameOf(present), 0, onCard ? Volume::Card : Volume::Internal});
+  MapCatalogEntry& away = files.emplace_back(FileNameOf(present));
+  if (!away.IsAt(present)) away.volume = Volume::Card;
   return files;
 }
 

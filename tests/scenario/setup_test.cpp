@@ -26,6 +26,7 @@
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/raster/test_geotiff.h"
 #include "tests/support/scenario/scenario.h"
+#include "tests/support/storage/mounted_medium.h"
 
 namespace plotvista::test {
 namespace {
@@ -393,6 +394,8 @@ TEST_F(SetupByKeys, ALookAtTheMapsChangesNothingWhileTheirCardIsOut) {
       WriteSettings(volume, static_cast<int>(Volume::Card));
     }
   });
+  const std::filesystem::path slot = PathOf("WORLD.VXB", Volume::Card).parent_path();
+  std::optional<MountedMedium> mounted(slot);
   StartAtPage(PageId::Map);
   const auto look = [this](std::string_view kind, std::string_view map) {
     OpenSetup({"Select Map", kind});
@@ -404,13 +407,19 @@ TEST_F(SetupByKeys, ALookAtTheMapsChangesNothingWhileTheirCardIsOut) {
     Leave();
   };
   RemoveCard();
-  for (const auto& [kind, map, name, volume] : maps) look(kind, map);
-  for (const auto& [kind, map, name, volume] : maps) EXPECT_EQ(ReadSettings(name), map);
+  mounted.reset();
+  for (const bool isSlotLeft : {false, true}) {
+    if (isSlotLeft) create_directory(slot);
+    for (const auto& [kind, map, name, volume] : maps) look(kind, map);
+    for (const auto& [kind, map, name, volume] : maps) EXPECT_EQ(ReadSettings(name), map);
+  }
 
   StartAtPage(PageId::Map).Refresh();
   CloseMessages();
   look("Raster Map", "photo.tif");
+  remove(slot);
   InsertCard();
+  mounted.emplace(slot);
   StartAtPage(PageId::Map).Refresh();
   Change({"Select Map", "Raster Map"});
   EXPECT_EQ(ReadSettings(setting::RasterMapName), "photo.tif");

@@ -2,6 +2,9 @@
 
 #include <sys/stat.h>
 
+#include "platform/files/names.h"
+#include "platform/files/unreadable_files.h"
+
 namespace plotvista {
 namespace {
 
@@ -66,8 +69,9 @@ std::optional<FileListEntry> FindFileWithDate(std::string_view name, Volume volu
 }
 
 bool MapCatalogEntry::IsAt(const std::filesystem::path& path) const {
-  const Result<std::filesystem::path> own = BuildVolumePath(name, volume);
-  return own && *own == path;
+  // Only the internal memory always has its path: while a card is out, its folder may have another.
+  const bool isInternal = path.parent_path() == VolumeFolder(Volume::Internal).Path();
+  return isInternal == (volume == Volume::Internal) && CompareFolded(name, FileNameOf(path)) == 0;
 }
 
 std::vector<MapCatalogEntry> ListMatchingFiles(Volume volume, std::string_view pattern) {
