@@ -505,6 +505,27 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
   for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
 }
 
+TEST_F(SurveyMishaps, AFeatureThatHasLostItsRawDataWaitsForMoreInTheNextFile) {
+  RecordOnCard();
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  Choose({"Str Light"});
+  RunFor(10s);
+  RemoveCard();
+  PressDone();
+  Screen().ExpectTexts({"Attention", "Please wait"});
+  Screen().Press(Key::Enter);
+  RunFor(3s);
+  AcknowledgeAlarms();
+  Screen().TapText("Done");
+  Screen().ExpectTexts({"New Feature"});
+  Exit();
+  EXPECT_EQ(ReadJobInTheOffice(PathOf("JOB1.QPJ")).size(), 1u);
+  ASSERT_EQ(FilesOf('R').size(), 1u);
+  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 2u);
+}
+
 TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
   const auto fillTheVolumeForAWhile = [this] {
     FillVolume(Volume::Internal, 0);

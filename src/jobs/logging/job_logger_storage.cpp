@@ -33,6 +33,11 @@ void JobLogger::Write(JobRecord record) {
   file_.stream->Write(ByteSpan(records).subspan(before));
 }
 
+bool JobLogger::SecureRawData() const {
+  if (job_.mode == JobMode::PostProcessing && IsLogging()) surroundings_.SecureRawData();
+  return !AwaitsRawData();
+}
+
 bool JobLogger::Store() {
   const bool needsRawData = ended_.feature && job_.mode == JobMode::PostProcessing;
   const bool hasRawData = !needsRawData || surroundings_.SecureRawData();
