@@ -321,6 +321,20 @@ TEST(JobScenario, ItGoesOnOnItsCardThatWasOutBetweenTwoFeatures) {
   }
 }
 
+TEST(JobScenario, AFeatureThatGoesWithItsCardWhileTheUserIsAskedIsNotEdited) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  LogALight(unit);
+  unit.Choose({"Road"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
+  unit.Screen().ExpectTexts({"Close Road?"});
+  unit.RemoveCard();
+  unit.AnswerYes();
+  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).size(), 1u);
+}
+
 TEST(JobScenario, AFeatureForPostProcessingOutlastsAPowerCutWithItsRawData) {
   const TempFolder medium;
   const SyncWatch watch([&](const std::filesystem::path& path) {

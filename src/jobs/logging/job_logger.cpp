@@ -104,11 +104,12 @@ bool JobLogger::ResumeFeature(FeatureId id) {
 
   const Lock lock = LockGlobalData();
   level_ = level;
-  FeatureIndexEntry& feature = *job_.features.Find(id);
-  std::optional<AttributeValues> values = file_.LoadFeatureValues(feature, job_.TypeOf(feature));
+  FeatureIndexEntry* const feature = job_.features.Find(id);
+  if (!feature) return false;  // It was on a card that is gone, and the job has gone on elsewhere.
+  std::optional<AttributeValues> values = file_.LoadFeatureValues(*feature, job_.TypeOf(*feature));
   if (!values) return false;
-  feature.updated = true;
-  TakeIntoSlot(feature, std::move(*values));
+  feature->updated = true;
+  TakeIntoSlot(*feature, std::move(*values));
   Slot().resumed = true;
   newFeatureCurrent_ = false;
   return true;
