@@ -396,6 +396,54 @@ TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
   }
 }
 
+TEST_F(FieldDayTest, TheRestOfAGridIsWalkedWithoutItsCard) {
+  const auto dismissAlarm = [this] {
+    Screen().Refresh(2);
+    Screen().ExpectTexts({"No SD card"});
+    Screen().Press(Key::Enter);
+  };
+  for (const bool isPulledWhileLogging : {true, false}) {
+    SCOPED_TRACE(isPulledWhileLogging);
+    Exit();
+    InsertCard();
+    WithStoredData([] {
+      WriteSettings(setting::DataVolume, DataVolume::Card);
+      WriteSettings(setting::ArrivalPreset, 1);
+      WriteSettings(setting::ArrivalDistance, 10);
+    });
+    StartAtPage(PageId::Map);
+    Screen().Advance(std::chrono::seconds(16));
+    WalkTo(0, 0);
+    NewJob();
+    PlanAGrid();
+    WalkTo(3, 0);
+    if (isPulledWhileLogging) {
+      RemoveCard();
+      dismissAlarm();
+    }
+    Button("Done");
+    Button("Yes");
+    if (!isPulledWhileLogging) RemoveCard();
+    WalkTo(0, 20);
+    WalkTo(0, 38);
+    Screen().Refresh(2);
+    Screen().ExpectTexts({"Soil dpth?"});
+    Button("Yes");
+    if (!isPulledWhileLogging) dismissAlarm();
+    Button("Log");
+    WalkTo(3, 40);
+    Button("Done");
+    Button("No");
+    const std::vector<OfficeFeature> points = ReadJobInTheOffice(PathOf(Job().file.name));
+    ASSERT_EQ(points.size(), isPulledWhileLogging ? 4u : 3u);
+    const OfficeFeature& visited = points[isPulledWhileLogging ? 1 : 0];
+    EXPECT_TRUE(visited.updated);
+    EXPECT_THAT(visited.vertices, ElementsAre(VertexAt(3, 40)));
+    EXPECT_FALSE(points.back().updated);
+    EXPECT_THAT(points.back().vertices, ElementsAre(VertexAt(40, 40)));
+  }
+}
+
 TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
   PickALoggedStreetLight();
   Button("Goto");
