@@ -87,10 +87,12 @@ std::optional<Vector3> DynamicsEstimator::Update(const RoverRawEpoch& epoch) {
   const Vector3 up = epoch.position / Norm(epoch.position);
 
   // Few carriers cannot tell a climb from the clock, nor a motion from a slip. But a slip is over in an epoch.
+  const auto isFlight = [&](const Vector3& motion) {
+    const bool climbs = carriers >= kFewestForClock && std::abs(Vec3Dot(motion, up)) >= kLeastFlightClimb;
+    return Norm(motion) >= kLeastFlightSpeed || climbs;
+  };
   const bool isSure = carriers > kFewestForClock && fit->largestResidual < kLeastSlip;
-  const bool isFast = Norm(velocity) >= kLeastFlightSpeed;
-  const bool climbs = std::abs(Vec3Dot(velocity, up)) >= kLeastFlightClimb;
-  const bool flies = isSure ? isFast || climbs : isFast && Norm(recentMotion_) >= kLeastFlightSpeed;
+  const bool flies = isFlight(velocity) && (isSure || isFlight(recentMotion_));
 
   recentMotion_ = displacement + recentMotion_ * std::max(0.0, 1 - interval / kClassInterval);
   const double distance = Norm(recentMotion_) - fit->largestResidual;

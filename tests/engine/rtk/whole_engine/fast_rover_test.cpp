@@ -36,9 +36,9 @@ TEST_F(FastRover, HasAPositionWithinItsStatedErrorsInEveryModeAndAfterATunnel) {
   const sky::Enu train{83}, airliner{250}, helicopter{5, 0, 13}, glider{20, 0, -13}, dive{100, 0, -30};
   for (const sky::Enu velocity : {train, airliner, helicopter, glider, dive}) {
     for (const double start : {-100, 60}) {
-      for (const double mask : {5, 30}) {  // Degrees
-        // Above the higher one there are four satellites, which cannot tell a climb from the clock.
-        if (mask > 5 && velocity.up != 0) continue;
+      for (const double mask : {5, 25, 30}) {  // Degrees
+        // Above the highest one there are four satellites, which cannot tell a climb from the clock.
+        if (mask == 30 && velocity.up != 0) continue;
         rover_ = {.track = SetOff(velocity, start), .elevationMask = ToRadians(mask), .positionError = {3, 3, 3}};
         rover_.faults.outages = {{.from = std::chrono::seconds(kTunnel), .until = std::chrono::seconds(kLight)}};
         Trial trial = SimulatedTrial(sky_, rover_, base_, kEnd);
