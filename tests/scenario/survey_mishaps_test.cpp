@@ -49,6 +49,16 @@ class SurveyMishaps : public Surveyor {
 
   bool IsLogging() { return Screen().Shows("Logging..."); }
 
+  /// On the known point "PIL1", and then along a line.
+  void InitialiseAndSetOff() {
+    Choose({"Survey Settings", "Known Point", "PIL1"});
+    Screen().Press(Key::Escape);
+    Choose({"Initialize"});
+    RunFor(7s);
+    Choose({"Log"});
+    RunFor(5s);
+  }
+
   std::vector<std::filesystem::path> FilesOf(char kind) const { return FilesIn(PathOf(""), kind); }
 
   /// On both volumes, and on a card that is out.
@@ -248,24 +258,16 @@ TEST_F(SurveyMishaps, ALossOfLockOrOfTheFileTakesALineBackToItsKnownPoint) {
   PlugInReceiver(antenna);
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Kinematic");
-  const auto initialiseAndSetOff = [this] {
-    Choose({"Survey Settings", "Known Point", "PIL1"});
-    Screen().Press(Key::Escape);
-    Choose({"Initialize"});
-    RunFor(7s);
-    Choose({"Log"});
-    RunFor(5s);
-  };
-  initialiseAndSetOff();
+  InitialiseAndSetOff();
   ASSERT_TRUE(WaitForAlarm("Loss of lock.  Reinitialize", 200s));
   Choose({"Pause"});
-  initialiseAndSetOff();
+  InitialiseAndSetOff();
   Choose({"Pause", "Log"});
   FillVolume(Volume::Internal, 0);
   ASSERT_TRUE(WaitForAlarm("OUT OF MEMORY! RECORDING STOPPED!", 10s));
   FillVolume(Volume::Internal, kPlenty);
   RunFor(1s);
-  initialiseAndSetOff();
+  InitialiseAndSetOff();
 }
 
 struct Trouble {
@@ -1249,12 +1251,7 @@ TEST_F(SurveyMishaps, ALineIsToldToInitialiseAgainInItsNextFile) {
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Kinematic");
-  Choose({"Survey Settings", "Known Point", "PIL1"});
-  Screen().Press(Key::Escape);
-  Choose({"Initialize"});
-  RunFor(7s);
-  Choose({"Log"});
-  RunFor(5s);
+  InitialiseAndSetOff();
   RemoveCard();
   EXPECT_TRUE(WaitForAlarm("Reinitialize", 5s));
   EXPECT_TRUE(IsLogging());
