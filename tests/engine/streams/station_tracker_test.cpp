@@ -21,6 +21,7 @@ using engine::BaseSatellite;
 ///   rtcm2, rtcm3   so the station sends from its next start on
 ///   at:M           it starts, M metres north of its mark
 ///   sees:N         from now on it has N satellites at most
+///   loses          and tells in each epoch that it has lost all their carriers
 ///   tell:M         its next epoch comes with the position M metres north of the mark
 ///   send:S, off:S  it sends, or is silent, for so many seconds
 ///   =M             since the last such word the RTK core got an epoch, reduced for M metres north of the mark;
@@ -39,6 +40,8 @@ const Situation kSituations[] = {
     {"StartedAgainAndNotTold", "at:0 tell:0 send:3 =0 off:20 at:0 send:30 none send:3 =0 lost"},
     {"StartedAgainWithOneSatellite",
      "rtcm2 at:0 send:30 tell:0 send:3 =0 off:20 at:0 sees:1 tell:0 send:9 sees:9 send:3 =0 lost"},
+    {"HoldsNoCarrier", "at:0 tell:0 send:9 =0 loses send:3 =0 lost off:9 send:32 =0 send:3 =0"},
+    {"HoldsNoCarrierInRtcm2", "rtcm2 at:0 send:30 tell:0 send:9 =0 loses send:3 =0 send:3 =0 lost"},
     {"CarriedFarAway", "at:0 tell:0 send:3 =0 off:20 at:400 tell:0 send:3 none tell:400 send:3 =400"},
     {"CarriedFarAwayAndNotTold", "at:0 tell:0 send:3 =0 off:20 at:400 send:40 none tell:400 send:3 =400"},
     {"SilentForLong", "at:0 tell:0 send:3 =0 off:260 at:0 send:3 none tell:0 send:3 =0"},
@@ -58,6 +61,7 @@ class KnownStation : public testing::TestWithParam<Situation> {
         {"rtcm3", [&] { rtcm2_ = false; }},
         {"at", [&] { Start(number); }},
         {"sees", [&] { satellites_ = static_cast<std::size_t>(number); }},
+        {"loses", [&] { loses_ = true; }},
         {"tell", [&] { told_ = North(number); }},
         {"send", [&] { Pass(static_cast<int>(number), true); }},
         {"off", [&] { Pass(static_cast<int>(number)); }},
@@ -89,6 +93,7 @@ class KnownStation : public testing::TestWithParam<Situation> {
   void Send() {
     sky::Epoch epoch = sky_.Observe(base_, now_);
     epoch.observations.resize(std::min(epoch.observations.size(), satellites_));
+    for (sky::Observation& observation : epoch.observations) observation.l1.lossOfLock |= loses_;
     const int second = told_ ? 0 : 1;
     rig_.corrections.Push(transmitter_->Send(second, epoch, sky_.Broadcast(now_), told_.value_or(sky::Ecef())));
     told_.reset();
@@ -117,6 +122,7 @@ class KnownStation : public testing::TestWithParam<Situation> {
   bool rtcm2_ = false;
   std::optional<Transmitter> transmitter_;
   std::size_t satellites_ = 9;
+  bool loses_ = false;
   std::optional<sky::Ecef> told_;
   std::optional<BaseEpoch> got_, checked_, before_;
 };

@@ -116,7 +116,7 @@ bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime now) {
   if (!doubt_) return true;
   if (std::abs(now - doubtSince_) <= doubt_->longest) return false;
   const bool forgets = std::exchange(doubt_, nullptr)->forgets;
-  if (forgets) ForgetCoordinate();
+  forgets ? ForgetCoordinate() : lastReduced_.reset();
   return !forgets;
 }
 
@@ -125,9 +125,11 @@ Vector3 StationTracker::LastPosition() const {
 }
 
 bool StationTracker::NoticeRestart(const BaseEpoch& epoch, GpsTime now) {
-  constexpr int kTogether = 5;  // Seconds between the position and the ranges of one epoch.
+  constexpr int kTogether = 5;          // Seconds between the position and the ranges of one epoch.
+  constexpr int kShortestStart = 5000;  // Milliseconds without ranges.
   if (!lastReduced_ || epoch.sets.carrier.l1.Empty() || !ShowsLossOfAll(*lastReduced_, epoch)) return false;
-  if (now - coordinateToldAt_ > kTogether) BeginDoubt(kStartedAgain, now);
+  const bool wasOff = DifferenceMs(epoch.time, lastReduced_->time) > kShortestStart;
+  if (wasOff && now - coordinateToldAt_ > kTogether) BeginDoubt(kStartedAgain, now);
   return true;
 }
 

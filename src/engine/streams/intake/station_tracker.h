@@ -20,7 +20,8 @@
 //                     the antenna, after its reference point             the phase centre of that antenna
 //                     zeros, or nothing for longer than "Max data hole"  nothing
 //   a phase centre    the reference point below it, without an antenna   the phase centre
-//   ranges            some in which no carrier goes on                   all have been lost: it has started again
+//   ranges            some in which no carrier goes on                   all have been lost
+//                     the same after more than 5 s without any           it has started again
 //                     some that were measured elsewhere                  it was carried
 //                     others, measured elsewhere at the same time        several stations have its ID
 //
