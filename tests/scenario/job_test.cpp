@@ -487,6 +487,31 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
   });
 }
 
+TEST(JobScenario, ItGoesOnElsewhereWhenItsCardTurnsReadOnly) {
+  ObeyPermissionsIn([] {
+    for (const bool isLogging : {false, true}) {
+      SCOPED_TRACE(isLogging);
+      FedUnit unit;
+      StartAJobOnTheCard(unit);
+      LogALight(unit);
+      if (isLogging) unit.Choose({"Str Light"});
+      // As Linux makes it after an error in the card's file system: what is open for writing stays so.
+      const std::filesystem::path card = unit.PathOf("", Volume::Card);
+      permissions(card, std::filesystem::perms(0555));
+      if (!isLogging) unit.Choose({"Str Light"});
+      unit.StandAt({FedUnit::At(0, 0), 60}, 3s);
+      unit.Screen().ExpectTexts({"logged to internal memory"});
+      unit.AcknowledgeAlarms();
+      unit.Screen().ExpectTexts({"Logging"});
+      unit.PressDone();
+      const std::filesystem::path job = unit.PathOf("JOB1.QPJ");
+      ASSERT_TRUE(exists(job));
+      EXPECT_EQ(ReadJobInTheOffice(job).size(), 1u);
+      permissions(card, std::filesystem::perms::owner_all);
+    }
+  });
+}
+
 TEST(JobScenario, ARoadThatRanOutOfRoomGoesOnOnceThereIsSome) {
   FedUnit unit;
   unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });

@@ -54,7 +54,8 @@ bool JobFile::FindAgain() {
 
 bool JobFile::IsLost() const {
   const Lock lock = LockGlobalData();
-  return !opened.IsInPlace() || (stream && stream->HasFailed() && !stream->GetFile().RanOutOfSpace());
+  const bool isRefused = stream && stream->HasFailed() && !stream->GetFile().RanOutOfSpace();
+  return isRefused || !opened.IsInPlace() || !IsVolumeWritable(volume);
 }
 
 void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values) {
