@@ -284,7 +284,7 @@ void JobLogger::DeleteCurrentFeature() {
 }
 
 bool JobLogger::RepeatLastFeature() {
-  if (job_.features.Count() == 0) return false;
+  if (!CanRepeatLastFeature()) return false;  // It may have gone with its card.
   if (!backFromNested_) EndFeature();
   PauseLogging();
 

@@ -444,6 +444,24 @@ TEST_F(FieldDayTest, TheRestOfAGridIsWalkedWithoutItsCard) {
   }
 }
 
+TEST_F(FieldDayTest, WithoutItsCardNoPointOfAGridIsRepeatedForAFeatureThere) {
+  Exit();
+  InsertCard();
+  WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+  StartAtPage(PageId::Map);
+  WalkTo(0, 0);
+  NewJob();
+  PlanAGrid();
+  WalkTo(3, 0);
+  Button("Done");
+  Button("No");
+  Menu("New Feature");
+  LogStreetLight();
+  RemoveCard();
+  Menu("Repeat Feature");
+  Screen().ExpectTexts({"New Feature", "Str Light"});
+}
+
 TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
   PickALoggedStreetLight();
   Button("Goto");
