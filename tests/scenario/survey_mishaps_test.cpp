@@ -528,6 +528,20 @@ TEST_F(SurveyMishaps, AFeatureThatHasLostItsRawDataWaitsForMoreInTheNextFile) {
   EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 2u);
 }
 
+TEST_F(SurveyMishaps, AJobThatIsClosedTellsOfTheRawDataThatANestedFeatureHasLost) {
+  RecordOnCard();
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  Choose({"Road"});
+  Screen().TapText("Options");
+  Choose({"Nest Feature", "Str Light"});
+  RunFor(5s);
+  RemoveCard();
+  OpenFromMenu("Close Job");
+  Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+}
+
 TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
   const auto fillTheVolumeForAWhile = [this] {
     FillVolume(Volume::Internal, 0);

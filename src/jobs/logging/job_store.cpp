@@ -121,7 +121,7 @@ bool JobStore::CloseJob() {
   if (!job_) return true;
   JobLogger& logger = job_->logger;
   bool stored = logger.GetCurrentFeature() || !job_->file.stream || logger.Store();
-  while (logger.GetCurrentFeature()) stored = logger.EndFeature();
+  while (logger.GetCurrentFeature()) stored &= logger.EndFeature();
   const bool recordedRawData = IsRecordingRawData();
   {
     const Lock lock = LockGlobalData();
