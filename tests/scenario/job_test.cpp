@@ -274,6 +274,8 @@ TEST_P(PulledCard, TakesNothingOfTheFeatureBeingLogged) {
   }
   unit.InsertCard();
   EXPECT_TRUE(ReadText(unit.PathOf("JOB1.QPJ", Volume::Card)).starts_with(onCard));
+  unit.StartAtPage();
+  EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal) << "the job is looked for where it went on";
 }
 
 INSTANTIATE_TEST_SUITE_P(JobScenario, PulledCard,
