@@ -437,6 +437,7 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.Exit();
     const std::filesystem::path job = unit.PathOf("JOB1.QPJ", Volume::Card);
     const std::filesystem::path card = job.parent_path();
+    std::filesystem::copy_file(card / "TUTORIAL.QPF", card / "TREES.QPF");
     permissions(job, std::filesystem::perms(0444));
     permissions(card, std::filesystem::perms(0555));
 
@@ -462,7 +463,9 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.Screen().ExpectTexts({"Can not"});
     unit.Screen().Press({Key::Enter, Key::Escape});
 
-    unit.NewJob("Real-time");
+    unit.OpenFromMenu("New Job");
+    unit.Screen().Press(Key::Enter);
+    unit.Choose({"TREES.QPF", "Real-time"});
     unit.Screen().Refresh();
     unit.Screen().ExpectTexts({"No SD card", "internal memory"});
     unit.AcknowledgeAlarms();

@@ -50,6 +50,8 @@ JobContainer BuildTutorialLibrary() {
 }
 
 bool CreateBuiltInLibraries() {
+  const bool isCardRefused = GetStorageVolume() != GetChosenVolume();
+  if (isCardRefused && CountMatchingFiles(Volume::Card, "*.QPF") > 0) return true;
   const Folder& folder = VolumeFolder(SettleStorageVolume());
   const auto create = [&](std::string_view name, JobContainer (*build)()) {
     return folder.Find(name) || folder.Replace(name, build().EncodeLibrary());

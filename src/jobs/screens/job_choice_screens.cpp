@@ -108,7 +108,7 @@ class JobNameScreen : public TextEntryPopup {
       return ShowError(TextId::InvalidFileName);
     }
     const std::string fileName = JobFileNameOf(name);
-    if (VolumeFolder(SettleStorageVolume()).Find(fileName)) {
+    if (VolumeFolder(GetStorageVolume()).Find(fileName)) {
       return ShowMessage(FormatText(TextId::FileAlreadyExists, fileName), TextId::Attention);
     }
     Destroy();
