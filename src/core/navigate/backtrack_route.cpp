@@ -14,11 +14,15 @@ namespace plotvista {
 namespace {
 
 /// Recording may lag behind the unit, in the automatic modes by a whole straight stretch. Where there is no trail, the
-/// fix may be left over from the simulator.
+/// fix may be left over from the simulator. The way goes on from here, so this is no corner of it.
 void CloseTrail() {
   const auto fix = GetCurrentFix();
   const bool endsTrail = fix && fix->IsMeasured() && GetTrackExtent().count > 0;
-  if (endsTrail && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendTrackPoint(*fix);
+  if (!endsTrail || ReadSettings(setting::TrackMode) == TrackMode::Off) return;
+  AppendTrackPoint(*fix);
+  TrackLog& log = TrackLog::Instance();
+  log.ring[log.extent.head].isCorner = false;
+  log.lastSeen = *fix;  // The next bend lies beyond it.
 }
 
 std::optional<std::string> FindFreeNamePrefix() {

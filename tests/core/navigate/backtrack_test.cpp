@@ -75,6 +75,27 @@ TEST_F(BacktrackTest, TheWayBackOverAHillTurnsOnlyAtItsCorners) {
   }
 }
 
+TEST_F(BacktrackTest, ARouteMadeUnderWayCostsTheTrackNoCorner) {
+  WriteSettings(setting::TrackMode, TrackMode::AutoCoarse);
+  for (const int toCorner : {0, 10, 20, 50}) {
+    ClearTrackLog();
+    for (int north = 0; north <= 500; north += 2) {
+      DeliverFix(Offset(kHome, north, 0), 1.4F);
+      if (north == 500 - toCorner) {
+        EXPECT_EQ(CreateBacktrackRoute(), 2);
+      }
+    }
+    for (int east = 2; east <= 500; east += 2) DeliverFix(Offset(kHome, 500, east), 1.4F, kHalfPi);
+
+    ASSERT_TRUE(StartTrackBack());
+    EXPECT_EQ(GetTrackBackLegCount(), 2) << toCorner;
+    EXPECT_LT(ComputeDistanceBearing(GetWaypoint(*GetTargetWaypoint())->position, Offset(kHome, 500, 0)).length, 11)
+        << toCorner;
+    EXPECT_LT(GetTrackExtent().length, 1000) << "it never goes back";
+    ResetTrackBack();
+  }
+}
+
 TEST_F(BacktrackTest, AShortTrackBecomesARoutePointForPoint) {
   DeliverFix(kHome);
   ClearTrackLog();
