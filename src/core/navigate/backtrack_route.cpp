@@ -14,15 +14,11 @@ namespace plotvista {
 namespace {
 
 /// Recording may lag behind the unit, in the automatic modes by a whole straight stretch. Where there is no trail, the
-/// fix may be left over from the simulator. The way goes on from here, so this is no corner of it.
+/// fix may be left over from the simulator.
 void CloseTrail() {
   const auto fix = GetCurrentFix();
   const bool endsTrail = fix && fix->IsMeasured() && GetTrackExtent().count > 0;
-  if (!endsTrail || ReadSettings(setting::TrackMode) == TrackMode::Off) return;
-  AppendTrackPoint(*fix);
-  TrackLog& log = TrackLog::Instance();
-  log.ring[log.extent.head].isCorner = false;
-  log.lastSeen = *fix;  // The next bend lies beyond it.
+  if (endsTrail && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendPassingPoint(*fix);
 }
 
 std::optional<std::string> FindFreeNamePrefix() {

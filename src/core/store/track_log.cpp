@@ -180,6 +180,13 @@ void AppendTrackPoint(const FixRecord& fix) {
   Log().ring[extent.head] = point;
 }
 
+void AppendPassingPoint(const FixRecord& fix) {
+  const Lock lock = LockGlobalData();
+  AppendTrackPoint(fix);
+  Log().ring[Log().extent.head].isCorner = false;
+  Log().lastSeen = fix;
+}
+
 void FinishTrackRecording() {
   const Lock lock = LockGlobalData();
   const auto fix = GetCurrentFix();

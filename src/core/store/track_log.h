@@ -24,7 +24,7 @@ struct TrackPoint {
   float longitude = 0;
   float height = 0;  ///< Metres above the ellipsoid
   MercatorPoint mercator;
-  /// False for what the automatic modes recorded for its height alone, on a straight way.
+  /// False for a point on a straight way, recorded for its height or while a route was made of the track.
   bool isCorner = true;
 
   LatLon Position() const { return {latitude, longitude}; }
@@ -49,6 +49,8 @@ std::vector<TrackPoint> GetTrackCorners();
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
+/// The same for the unit's own place while its way goes on: it is no corner, and the next bend lies beyond it.
+void AppendPassingPoint(const FixRecord& fix);
 /// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
 /// the last one is recorded now.
 void FinishTrackRecording();
