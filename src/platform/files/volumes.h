@@ -26,7 +26,8 @@ inline constexpr Volume kStorageVolumes[] = {Volume::Internal, Volume::Card};
 
 inline constexpr std::string_view kDefaultBaseMapName = "basemap.vxb";
 
-/// The folders inside the device folder. The card is present while its folder exists.
+/// The folders inside the device folder. The card is present while its folder exists or, where one has been mounted on
+/// that folder, while one is.
 class Volumes : public Singleton<Volumes> {
  public:
   explicit Volumes(const std::filesystem::path& deviceFolder)
