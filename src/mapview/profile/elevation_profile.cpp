@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/measures.h"
 #include "base/text.h"
@@ -139,7 +140,7 @@ std::vector<ElevationProfile::Sample> ElevationProfile::VisibleTerrain() const {
 }
 
 const ProfilePoint& ElevationProfile::PointNearestCentre() const {
-  return *std::ranges::min_element(line_.points, {},
+  return *std::ranges::min_element(std::views::reverse(line_.points), {},
                                    [this](const ProfilePoint& point) { return std::abs(point.distance - Centre()); });
 }
 

@@ -59,6 +59,7 @@ class ElevationProfile {
 
   /// The point at which the segment that holds `distance` begins.
   std::size_t SegmentAt(double distance) const;
+  /// Of two as near, the later: on a straight track, where the unit is now.
   const ProfilePoint& PointNearestCentre() const;
   LatLon PositionAt(double distance) const;
   std::vector<double> VisibleSampleDistances() const;

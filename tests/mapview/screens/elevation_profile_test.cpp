@@ -131,6 +131,13 @@ TEST_F(ElevationProfileTest, TheTrackShowsItsRecordedHeightsAndTimes) {
   EXPECT_TRUE(ShowsSymbol(PositionMarker(0), {227, 188 - static_cast<int>(std::lround(181 * heightOfUnit))}));
   screen.ExpectTexts({FormatProfileDateTime(middle.time)});
   screen.ExpectTidy("profile-track");
+
+  ClearTrackLog();
+  FixRecord start = MakeFix(kCrossroads);
+  start.time.seconds -= 600;
+  AppendTrackPoint(start);
+  screen.Do(ShowTrackProfile);
+  screen.ExpectTexts({FormatProfileDateTime(fix.time)});  // Straight on to the unit.
 }
 
 }  // namespace
