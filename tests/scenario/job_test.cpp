@@ -2,6 +2,7 @@
 
 #include "base/angles.h"
 #include "core/alarms/alarms.h"
+#include "core/store/memory_file.h"
 #include "core/store/status_word.h"
 #include "jobs/logging/job_store.h"
 #include "jobs/screens/feature_logging_screen.h"
@@ -286,6 +287,36 @@ INSTANTIATE_TEST_SUITE_P(JobScenario, PulledCard,
                            const std::string_view kind = std::get<0>(test.param);
                            return std::string(kind.substr(kind.find(' ') + 1));
                          });
+
+TEST(JobScenario, AfterAKillItIsListedAlsoWhenACardWasOutForAWhile) {
+  for (const Volume volume : kStorageVolumes) {
+    SCOPED_TRACE(static_cast<int>(volume));
+    FedUnit unit;
+    StartAJobOnTheCard(unit);
+    LogALight(unit);
+    unit.Screen().Press(Key::NextPage);
+    unit.RemoveCard();
+    if (volume == Volume::Internal) {
+      unit.NewJob("Real-time");
+    } else {
+      unit.OpenFromMenu("File Manager");
+      unit.AcknowledgeAlarms();
+      unit.Screen().Press(Key::Escape);
+      ASSERT_TRUE(SaveMemoryFile());  // As with each new waypoint.
+      unit.InsertCard();
+      unit.OpenFromMenu("New Feature");
+    }
+    unit.AcknowledgeAlarms();
+    LogALight(unit);
+    unit.Kill();
+    unit.InsertCard();
+    unit.StartAtPage();
+    unit.OpenFromMenu("Open Job");
+    ASSERT_TRUE(unit.Screen().Shows("JOB1.QPJ"));
+    unit.Choose({"JOB1.QPJ"});
+    EXPECT_EQ(JobStore::Instance().Job()->file.volume, volume);
+  }
+}
 
 TEST(JobScenario, AJobTakenOverIntoTheInternalMemoryReplacesNoneThere) {
   FedUnit unit;

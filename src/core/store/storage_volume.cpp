@@ -1,6 +1,9 @@
 #include "core/store/storage_volume.h"
 
+#include <tuple>
+
 #include "core/alarms/alarms.h"
+#include "core/store/memory_file.h"
 #include "core/store/settings.h"
 
 namespace plotvista {
@@ -9,6 +12,7 @@ namespace {
 void LeaveCard() {
   WriteSettings(setting::DataVolume, DataVolume::Internal);
   RaiseNoSdCardAlarm();
+  std::ignore = SaveMemoryFile();  // After a kill, a job is looked for on the volume that is chosen.
 }
 
 }  // namespace

@@ -1,11 +1,9 @@
 // How the logger stores what it has got, and what it does when the medium is full or gone.
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "core/alarms/alarms.h"
-#include "core/store/memory_file.h"
 #include "core/store/storage_volume.h"
 #include "jobs/format/job_memory.h"
 #include "jobs/format/job_record_codec.h"
@@ -106,7 +104,6 @@ bool JobLogger::GoOnElsewhere(std::optional<FeatureId> needed) {
   job_.name = BaseNameOf(name);
   std::optional<JobFile> file = JobFile::Create(name, *volume, job_.EncodeLibrary());
   if (!file) return false;
-  std::ignore = SaveMemoryFile();  // After a kill, the job is to be found on the volume that is chosen now.
   const Lock lock = LockGlobalData();
   file_ = std::move(*file);
   job_.features.RemoveIf([this](const FeatureIndexEntry& feature) { return !GoesAlong(feature); });

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "core/alarms/alarms.h"
+#include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "core/store/storage_volume.h"
 #include "core/store/track_log.h"
@@ -111,7 +112,10 @@ bool JobStore::ReopenForAppend(std::optional<FeatureId> edited) {
     return false;
   }
   // While its card was out, the storage may have fallen back to the internal memory.
-  if (file.volume == Volume::Card) WriteSettings(setting::DataVolume, DataVolume::Card);
+  if (file.volume == Volume::Card && GetChosenVolume() != Volume::Card) {
+    WriteSettings(setting::DataVolume, DataVolume::Card);
+    std::ignore = SaveMemoryFile();
+  }
   // Also in an open file: a full volume may have ended the raw data since.
   if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
   return true;
