@@ -318,6 +318,24 @@ TEST(JobScenario, AfterAKillItIsListedAlsoWhenACardWasOutForAWhile) {
   }
 }
 
+TEST(JobScenario, ARoadIsNotNestedInItselfForAFeatureThatHasGoneWithItsCard) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  unit.Choose({"Road"});
+  Walk(unit, 0, 2);
+  unit.Screen().TapText("Options");
+  unit.Choose({"Nest Feature", "Str Light"});
+  Walk(unit, 2, 4);
+  unit.PressDone();
+  unit.RemoveCard();
+  unit.OpenFromMenu("Repeat Feature");
+  unit.AcknowledgeAlarms();
+  unit.Screen().ExpectTexts({"JOB1", "Road"});
+  EXPECT_FALSE(JobStore::Instance().Job()->logger.IsNested());
+  unit.PressDone();
+  unit.Screen().ExpectTexts({"New Feature"});
+}
+
 TEST(JobScenario, AJobTakenOverIntoTheInternalMemoryReplacesNoneThere) {
   FedUnit unit;
   StartAJobOnTheCard(unit);

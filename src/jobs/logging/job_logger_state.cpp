@@ -45,8 +45,10 @@ bool JobLogger::CanNest() const {
 }
 
 bool JobLogger::CanRepeatLastFeature() const {
-  return !IsFull() && repeatPossible_ && job_.features.Count() > 0 &&
-         job_.TypeOf(job_.features.Entries().back()).shape != FeatureShape::Grid;
+  if (IsFull() || !repeatPossible_ || job_.features.Count() == 0) return false;
+  const FeatureIndexEntry& last = job_.features.Entries().back();
+  const bool isNestedOneGone = backFromNested_ && last.id == Slot().feature;  // With its card
+  return !isNestedOneGone && job_.TypeOf(last).shape != FeatureShape::Grid;
 }
 
 bool JobLogger::CanRepeatAttributes(std::optional<FeatureId> source) const {
