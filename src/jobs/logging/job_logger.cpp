@@ -111,6 +111,7 @@ bool JobLogger::ResumeFeature(FeatureId id) {
   feature->updated = true;
   TakeIntoSlot(*feature, std::move(*values));
   Slot().resumed = true;
+  backFromNested_ = false;
   newFeatureCurrent_ = false;
   return true;
 }

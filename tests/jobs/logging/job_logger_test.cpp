@@ -139,6 +139,10 @@ TEST_F(JobLoggerTest, OnlyARepeatedNestedFeatureIsNestedToo) {
   Logger().EndFeature();
   ASSERT_TRUE(Logger().RepeatLastFeature());
   EXPECT_TRUE(Logger().IsNested());
+  ASSERT_TRUE(Logger().ResumeFeature(Feature(1).id));
+  ASSERT_TRUE(Logger().ResumeFeature(Feature(2).id));
+  ASSERT_TRUE(Logger().RepeatLastFeature());
+  EXPECT_TRUE(Logger().IsNested());
   Logger().EndFeature();
   Logger().EndFeature();
   ASSERT_TRUE(Logger().ResumeFeature(Feature(0).id));
