@@ -60,7 +60,9 @@ void RecordAfterInterval(const FixRecord& fix) {
   Log().lastSeen = fix;
   if (Log().extent.count == 0 ||
       ComputeDistanceFast(NewestCorner().Position(), fix.position) >= GetTrackRecordingInterval()) {
-    AppendTrackPoint(fix);
+    const bool isThere = Log().extent.count > 0 && PointAtAge(0).mercator == PositionToMercator(fix.position);
+    if (!isThere) AppendTrackPoint(fix);
+    Log().ring[Log().extent.head].isCorner = true;
     Log().recordedInThisRun = true;
   }
 }
