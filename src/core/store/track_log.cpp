@@ -60,9 +60,7 @@ void RecordAfterInterval(const FixRecord& fix) {
   Log().lastSeen = fix;
   if (Log().extent.count == 0 ||
       ComputeDistanceFast(NewestCorner().Position(), fix.position) >= GetTrackRecordingInterval()) {
-    const bool isThere = Log().extent.count > 0 && PointAtAge(0).mercator == PositionToMercator(fix.position);
-    if (!isThere) AppendTrackPoint(fix);
-    Log().ring[Log().extent.head].isCorner = true;
+    AppendTrackPoint(fix);
     Log().recordedInThisRun = true;
   }
 }

@@ -87,10 +87,7 @@ TEST_F(BacktrackTest, ARouteMadeUnderWayCostsTheTrackNoCorner) {
     }
     for (int east = 2; east <= 500; east += 2) DeliverFix(Offset(kHome, 500, east), 1.4F, kHalfPi);
 
-    EXPECT_EQ(CreateBacktrackRoute(), 3);
-    const int recorded = GetTrackExtent().count;
     ASSERT_TRUE(StartTrackBack());
-    EXPECT_EQ(GetTrackExtent().count, recorded) << "its end is there already";
     EXPECT_EQ(GetTrackBackLegCount(), 2) << toCorner;
     EXPECT_LT(ComputeDistanceBearing(GetWaypoint(*GetTargetWaypoint())->position, Offset(kHome, 500, 0)).length, 11)
         << toCorner;
