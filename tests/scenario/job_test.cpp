@@ -319,21 +319,32 @@ TEST(JobScenario, AfterAKillItIsListedAlsoWhenACardWasOutForAWhile) {
 }
 
 TEST(JobScenario, ARoadIsNotNestedInItselfForAFeatureThatHasGoneWithItsCard) {
-  FedUnit unit;
-  StartAJobOnTheCard(unit);
-  unit.Choose({"Road"});
-  Walk(unit, 0, 2);
-  unit.Screen().TapText("Options");
-  unit.Choose({"Nest Feature", "Str Light"});
-  Walk(unit, 2, 4);
-  unit.PressDone();
-  unit.RemoveCard();
-  unit.OpenFromMenu("Repeat Feature");
-  unit.AcknowledgeAlarms();
-  unit.Screen().ExpectTexts({"JOB1", "Road"});
-  EXPECT_FALSE(JobStore::Instance().Job()->logger.IsNested());
-  unit.PressDone();
-  unit.Screen().ExpectTexts({"New Feature"});
+  for (const bool isAnotherEdited : {false, true}) {
+    SCOPED_TRACE(isAnotherEdited);
+    FedUnit unit;
+    StartAJobOnTheCard(unit);
+    LogALight(unit);
+    unit.Choose({"Road"});
+    Walk(unit, 0, 2);
+    unit.Screen().TapText("Options");
+    unit.Choose({"Nest Feature", "Str Light"});
+    Walk(unit, 2, 4);
+    if (isAnotherEdited) {
+      unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
+      unit.AnswerYes();
+    } else {
+      unit.PressDone();
+    }
+    unit.RemoveCard();
+    unit.OpenFromMenu("Repeat Feature");
+    unit.AcknowledgeAlarms();
+    unit.Screen().ExpectTexts({"JOB1", isAnotherEdited ? "Str Light" : "Road"});
+    EXPECT_EQ(JobStore::Instance().Job()->logger.IsNested(), isAnotherEdited);
+    if (isAnotherEdited) unit.PressDone();
+    unit.Screen().ExpectTexts({"Road"});
+    unit.PressDone();
+    unit.Screen().ExpectTexts({"New Feature"});
+  }
 }
 
 TEST(JobScenario, AJobTakenOverIntoTheInternalMemoryReplacesNoneThere) {

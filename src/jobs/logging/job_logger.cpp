@@ -291,7 +291,7 @@ bool JobLogger::RepeatLastFeature() {
 
   const FeatureIndexEntry& last = job_.features.Entries().back();
   std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
-  if (!StartFeature(last.typeIndex, backFromNested_ && Current())) return false;
+  if (!StartFeature(last.typeIndex, OuterOfRepeated().has_value())) return false;
   if (values) Slot().values = std::move(*values);
   return StartLogging();
 }

@@ -125,6 +125,8 @@ class JobLogger {
   bool GoesAlong(const FeatureIndexEntry& feature) const;
   void WriteAnew(FeatureIndexEntry& feature);
   bool CanResume(FeatureId id) const;
+  /// The feature that goes on when the last one is repeated, as that is then nested in it.
+  std::optional<FeatureId> OuterOfRepeated() const;
   void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
   void AddVertex(LoggingSlot& slot, const FixRecord& fix);

@@ -47,8 +47,12 @@ bool JobLogger::CanNest() const {
 bool JobLogger::CanRepeatLastFeature() const {
   if (IsFull() || !repeatPossible_ || job_.features.Count() == 0) return false;
   const FeatureIndexEntry& last = job_.features.Entries().back();
-  const bool isNestedOneGone = backFromNested_ && last.id == Slot().feature;  // With its card
-  return !isNestedOneGone && job_.TypeOf(last).shape != FeatureShape::Grid;
+  // With their card, the features that were begun after the outer one may have gone.
+  return last.id != OuterOfRepeated() && job_.TypeOf(last).shape != FeatureShape::Grid;
+}
+
+std::optional<FeatureId> JobLogger::OuterOfRepeated() const {
+  return IsNested() || backFromNested_ ? slots_[0].feature : std::nullopt;
 }
 
 bool JobLogger::CanRepeatAttributes(std::optional<FeatureId> source) const {
