@@ -384,17 +384,31 @@ TEST(JobScenario, ItGoesOnOnItsCardThatWasOutBetweenTwoFeatures) {
 }
 
 TEST(JobScenario, AFeatureThatGoesWithItsCardWhileTheUserIsAskedIsNotEdited) {
-  FedUnit unit;
-  StartAJobOnTheCard(unit);
-  LogALight(unit);
-  unit.Choose({"Road"});
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
-  unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
-  unit.Screen().ExpectTexts({"Close Road?"});
-  unit.RemoveCard();
-  unit.AnswerYes();
-  unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
-  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).size(), 1u);
+  for (const bool isNested : {false, true}) {
+    SCOPED_TRACE(isNested);
+    FedUnit unit;
+    StartAJobOnTheCard(unit);
+    LogALight(unit);
+    unit.Choose({"Road"});
+    Walk(unit, 0, 6);
+    if (isNested) {
+      unit.Screen().TapText("Options");
+      unit.Choose({"Nest Feature", "Str Light"});
+      unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    }
+    unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
+    unit.Screen().ExpectTexts({isNested ? "Close Str Light?" : "Close Road?"});
+    unit.RemoveCard();
+    unit.AnswerYes();
+    unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+    unit.AcknowledgeAlarms();
+    unit.Screen().Press(Key::Enter);
+    unit.Screen().ExpectTexts({isNested ? "Road" : "New Feature"});
+    unit.OpenFromMenu("Close Job");
+    const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+    ASSERT_EQ(features.size(), isNested ? 2u : 1u);
+    EXPECT_FALSE(features[0].vertices.empty());
+  }
 }
 
 TEST(JobScenario, AFeatureForPostProcessingOutlastsAPowerCutWithItsRawData) {

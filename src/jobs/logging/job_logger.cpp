@@ -103,11 +103,11 @@ bool JobLogger::ResumeFeature(FeatureId id) {
   if (Slot().feature) EndFeature();
 
   const Lock lock = LockGlobalData();
-  level_ = level;
   FeatureIndexEntry* const feature = job_.features.Find(id);
   if (!feature) return false;  // It was on a card that is gone, and the job has gone on elsewhere.
   std::optional<AttributeValues> values = file_.LoadFeatureValues(*feature, job_.TypeOf(*feature));
   if (!values) return false;
+  level_ = level;
   feature->updated = true;
   TakeIntoSlot(*feature, std::move(*values));
   Slot().resumed = true;

@@ -179,12 +179,13 @@ void ShowCurrentFeature() {
 void EditFeature(FeatureId feature) {
   if (!ReopenJobForAppend(feature)) return;
   ActiveJob& job = TheOpenJob();
-  if (job.logger.GetCurrentFeature() != feature) {
-    if (!AskToEndFeature()) return;
-    if (!job.logger.ResumeFeature(feature)) return ShowError(FormatText(TextId::CannotUpdateFile, job.file.name));
-    job.pendingLogFeature = feature;
-  }
+  if (job.logger.GetCurrentFeature() == feature) return ShowCurrentFeature();
+  if (!AskToEndFeature()) return;
+  const std::string fileName = job.file.name;  // The job may have to go on in another.
+  const bool isResumed = job.logger.ResumeFeature(feature);
+  if (isResumed) job.pendingLogFeature = feature;
   ShowCurrentFeature();
+  if (!isResumed) ShowError(FormatText(TextId::CannotUpdateFile, fileName));
 }
 
 }  // namespace plotvista
