@@ -263,7 +263,7 @@ TEST_P(PulledCard, TakesNothingOfTheFeatureBeingLogged) {
   LogALight(unit);
   unit.Kill();
 
-  const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+  const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1Z.QPJ"));
   ASSERT_EQ(std::ssize(features), featureCount + 1) << "and nothing of what is on the card";
   const OfficeFeature& feature = features[featureCount - 1];
   EXPECT_EQ(std::ssize(feature.fixes), fixCount);
@@ -347,19 +347,52 @@ TEST(JobScenario, ARoadIsNotNestedInItselfForAFeatureThatHasGoneWithItsCard) {
   }
 }
 
+TEST(JobScenario, BothPartsOfItAreOnTheCardInTheEvening) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  for (int day = 0; day < 2; ++day) {
+    LogALight(unit);
+    unit.RemoveCard();
+    unit.Choose({"Str Light"});
+    unit.AcknowledgeAlarms();
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.PressDone();
+    unit.OpenFromMenu("Close Job");
+
+    unit.InsertCard();
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    unit.Choose({"All Files"});
+    if (unit.Screen().Shows("Replace it?")) unit.AnswerYes();
+    unit.Screen().TapText("Delete All");
+    unit.AnswerYes();
+    unit.Screen().Press(Key::Escape);
+    unit.OpenFromMenu("Setup");
+    unit.Choose({"Storage", "SD Card"});
+    unit.Screen().Press({Key::Enter, Key::Escape});
+    unit.OpenFromMenu("Open Job");
+    unit.Choose({"JOB1.QPJ"});
+  }
+  std::size_t lights = 0;
+  for (const FileListEntry& file : ListFilesWithDates(Volume::Card)) {
+    if (file.name.ends_with(".QPJ")) lights += ReadJobInTheOffice(unit.PathOf(file.name, Volume::Card)).size();
+  }
+  EXPECT_EQ(lights, 4u);
+}
+
 TEST(JobScenario, AJobTakenOverIntoTheInternalMemoryReplacesNoneThere) {
   FedUnit unit;
   StartAJobOnTheCard(unit);
-  WriteText(unit.PathOf("JOB1.QPJ"), "another job");
+  WriteText(unit.PathOf("job1z.qpj"), "another job");
   unit.Choose({"Str Light"});
   unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
   unit.RemoveCard();
   unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
   unit.AcknowledgeAlarms();
-  unit.Screen().ExpectTexts({"JOB2", "Str Light"});
+  unit.Screen().ExpectTexts({"JOB1ZZ", "Str Light"});
   unit.PressDone();
-  EXPECT_EQ(ReadText(unit.PathOf("JOB1.QPJ")), "another job");
-  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB2.QPJ")).at(0).fixes.size(), 4u);
+  EXPECT_EQ(ReadText(unit.PathOf("job1z.qpj")), "another job");
+  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1ZZ.QPJ")).at(0).fixes.size(), 4u);
 }
 
 TEST(JobScenario, ItGoesOnOnItsCardThatWasOutBetweenTwoFeatures) {
@@ -405,7 +438,7 @@ TEST(JobScenario, AFeatureThatGoesWithItsCardWhileTheUserIsAskedIsNotEdited) {
     unit.Screen().Press(Key::Enter);
     unit.Screen().ExpectTexts({isNested ? "Road" : "New Feature"});
     unit.OpenFromMenu("Close Job");
-    const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+    const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1Z.QPJ"));
     ASSERT_EQ(features.size(), isNested ? 2u : 1u);
     EXPECT_FALSE(features[0].vertices.empty());
   }
@@ -456,7 +489,7 @@ TEST(JobScenario, ItsNamesakeOnAnotherCardIsLeftAlone) {
   std::filesystem::create_directory(file.parent_path());
   WriteText(file, longer);
   unit.Choose({"Str Light"});
-  unit.Screen().ExpectTexts({"JOB2", "Str Light"});
+  unit.Screen().ExpectTexts({"JOB1Z", "Str Light"});
   EXPECT_TRUE(ReadText(file) == longer);
 }
 
@@ -561,7 +594,7 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
     unit.AcknowledgeAlarms();
     unit.PressDone();
-    EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).size(), 1u);
+    EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1Z.QPJ")).size(), 1u);
     permissions(card, std::filesystem::perms::owner_all);
   });
 }
@@ -583,7 +616,7 @@ TEST(JobScenario, ItGoesOnElsewhereWhenItsCardTurnsReadOnly) {
       unit.AcknowledgeAlarms();
       unit.Screen().ExpectTexts({"Logging"});
       unit.PressDone();
-      const std::filesystem::path job = unit.PathOf("JOB1.QPJ");
+      const std::filesystem::path job = unit.PathOf("JOB1Z.QPJ");
       ASSERT_TRUE(exists(job));
       EXPECT_EQ(ReadJobInTheOffice(job).size(), 1u);
       permissions(card, std::filesystem::perms::owner_all);

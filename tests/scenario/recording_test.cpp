@@ -207,10 +207,8 @@ std::vector<std::filesystem::path> Recording::DataFiles(Volume volume) const {
 
 void Recording::BringToTheOffice(Volume volume) {
   for (const auto& path : DataFiles(volume)) {
-    std::string name = path.filename();
-    for (; exists(office_ / name); name = "Next " + name) {
-      EXPECT_EQ(path.extension(), ".QPJ") << name << " would replace another file";  // A job goes on under its name.
-    }
+    const std::string name = path.filename();
+    ASSERT_FALSE(exists(office_ / name)) << name << " would replace another file";
     std::filesystem::copy(path, office_ / name);
   }
 }

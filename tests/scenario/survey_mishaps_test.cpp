@@ -523,7 +523,7 @@ TEST_F(SurveyMishaps, AFeatureThatHasLostItsRawDataWaitsForMoreInTheNextFile) {
   Screen().TapText("Done");
   Screen().ExpectTexts({"New Feature"});
   Exit();
-  EXPECT_EQ(ReadJobInTheOffice(PathOf("JOB1.QPJ")).size(), 1u);
+  EXPECT_EQ(ReadJobInTheOffice(PathOf("JOB1Z.QPJ")).size(), 1u);
   ASSERT_EQ(FilesOf('R').size(), 1u);
   EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 2u);
 }

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "jobs/format/job_reader.h"
+#include "platform/files/names.h"
 #include "platform/threads/locks.h"
 
 namespace plotvista {
@@ -13,6 +14,26 @@ namespace {
 constexpr std::uint64_t kLargestValueRecord = 0x8000 + 8;
 constexpr int kLastJobNumber = 99999;
 
+/// Jobs are often told apart by A, B and C, so the letter comes from the other end.
+constexpr char kFirstLetterToGoOn = 'Z';
+
+bool IsTaken(std::string_view jobName) {
+  const std::string fileName = JobFileNameOf(jobName);
+  return VolumeFolder(Volume::Internal).Has(fileName) || VolumeFolder(Volume::Card).Has(fileName);
+}
+
+/// The name with a letter behind it, which takes the place of the last characters where there is no room. Never the
+/// name itself: when both files come into one folder, neither may replace the other.
+std::string FreeNameAfter(std::string_view jobName) {
+  for (std::size_t kept = kLongestJobName - 1; kept > 0; --kept) {
+    for (char letter = kFirstLetterToGoOn; letter >= 'A'; --letter) {
+      std::string name = std::string(jobName.substr(0, kept)) + letter;
+      if (CompareFolded(name, jobName) != 0 && !IsTaken(name)) return name;
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 std::optional<JobFile> JobFile::Open(std::string_view name, Volume volume,
@@ -20,7 +41,8 @@ std::optional<JobFile> JobFile::Open(std::string_view name, Volume volume,
   Result<File> file = OpenFileOnVolume(name, volume);
   if (!file) return std::nullopt;
   const Fingerprint contents = FingerprintOf(*file);
-  return JobFile{std::string(name), volume, appendPosition, std::move(*file), contents, {}};
+  return JobFile{
+      std::string(name), volume, appendPosition, std::move(*file), contents, FreeNameAfter(BaseNameOf(name)), {}};
 }
 
 std::optional<JobFile> JobFile::Create(std::string_view name, Volume volume, ByteSpan start) {
@@ -58,6 +80,8 @@ bool JobFile::IsLost() const {
   return isRefused || !opened.IsInPlace() || !IsVolumeWritable(volume);
 }
 
+std::string JobFile::NextName() const { return IsTaken(freeName) ? FreeNameAfter(freeName) : freeName; }
+
 void JobFile::WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values) {
   feature.valuePosition = stream->Position();
   for (const AttributeValue& value : values) stream->Write(ToRecord(value));
@@ -85,8 +109,7 @@ std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(
 std::string NextFreeJobName() {
   for (int number = 1; number <= kLastJobNumber; ++number) {
     std::string name = Format("JOB%d", number);
-    const std::string fileName = JobFileNameOf(name);
-    if (!VolumeFolder(Volume::Internal).Find(fileName) && !VolumeFolder(Volume::Card).Find(fileName)) return name;
+    if (!IsTaken(name) && !IsTaken(name + kFirstLetterToGoOn)) return name;
   }
   return {};
 }

@@ -33,6 +33,8 @@ struct JobFile {
   bool IsLost() const;
   /// Whose failure it was when the file was not taken for writing.
   const File& RefusedFile() const { return stream ? stream->GetFile() : opened; }
+  /// For the job to go on under when this file is lost: "ROADSZ" after "ROADS", or the next free one.
+  std::string NextName() const;
 
   /// The values and the geometry of the feature whose marker was written last. The file must be open for appending.
   void WriteFeature(FeatureIndexEntry& feature, const AttributeValues& values);
@@ -46,6 +48,7 @@ struct JobFile {
   std::optional<std::uint64_t> appendPosition;
   File opened;  ///< Keeps the file in use, out of a host's reach, also while it is not open for appending.
   Fingerprint contents;
+  std::string freeName;  ///< The next one when the file was opened. Later its card may be out, with other files on it.
   std::optional<JobStream> stream;
 };
 
@@ -55,7 +58,7 @@ std::string JobFileNameOf(std::string_view jobName, std::string_view extension =
 /// The file name up to its first dot.
 std::string_view BaseNameOf(std::string_view fileName);
 
-/// The first of "JOB1", "JOB2" ... that has no file on either volume; empty when there is none.
+/// The first of "JOB1", "JOB2" ... that has no file on either volume, nor has gone on in one; empty when there is none.
 std::string NextFreeJobName();
 
 }  // namespace plotvista

@@ -100,9 +100,8 @@ bool JobLogger::GoOnElsewhere(std::optional<FeatureId> needed) {
     return false;
   const std::optional<Volume> volume = FindVolumeToGoOn(file_.RefusedFile(), file_.volume);
   if (!volume || FreeBytesOn(*volume) < kStopBelowFreeBytes) return false;
-  const std::string name = VolumeFolder(*volume).Has(file_.name) ? JobFileNameOf(NextFreeJobName()) : file_.name;
-  job_.name = BaseNameOf(name);
-  std::optional<JobFile> file = JobFile::Create(name, *volume, job_.EncodeLibrary());
+  job_.name = file_.NextName();
+  std::optional<JobFile> file = JobFile::Create(JobFileNameOf(job_.name), *volume, job_.EncodeLibrary());
   if (!file) return false;
   const Lock lock = LockGlobalData();
   file_ = std::move(*file);

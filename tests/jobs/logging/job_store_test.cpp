@@ -214,10 +214,24 @@ TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
   std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
   ASSERT_TRUE(store_.ReopenForAppend());
   EXPECT_EQ(Job().container.features.Count(), 0) << "what was deleted is not shown as if it were there";
-  store_.CloseJob();
-  std::filesystem::remove(PathOf("LONGJOBN.QPJ"));
   EXPECT_EQ(store_.OpenJob("LONGJOBN.QPJ"), JobOutcome::CannotRead);
   EXPECT_EQ(NextFreeJobName(), "JOB2");
+}
+
+TEST_F(JobStoreTest, AJobThatHasLostItsFileTakesNoNameThatMayBeAnothers) {
+  struct {
+    const char *name, *next;
+  } const jobs[] = {{"FARM", "FARMZ"},        {"FARMZ", "FARMZZ"},      {"SECTIONA", "SECTIONZ"},
+                    {"SECTIONZ", "SECTIONY"}, {"sectionz", "sectionY"}, {"A LONG NAME", "A LONG Z"}};
+  for (const auto& [name, next] : jobs) {
+    const std::string fileName = std::string(name) + ".QPJ";
+    std::filesystem::copy_file(PathOf("JOB1.QPJ"), PathOf(fileName));
+    ASSERT_EQ(store_.OpenJob(fileName), JobOutcome::Opened);
+    std::filesystem::remove(PathOf(fileName));
+    ASSERT_TRUE(store_.ReopenForAppend());
+    EXPECT_EQ(Job().Name(), next);
+    std::filesystem::remove(PathOf(Job().file.name));
+  }
 }
 
 TEST_F(JobStoreTest, TheFileIsInUseForAsLongAsTheJobIsOpen) {
