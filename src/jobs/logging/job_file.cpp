@@ -62,14 +62,14 @@ bool JobFile::OpenForAppend() {
 }
 
 bool JobFile::FindAgain() {
-  if (opened.IsInPlace()) return true;
+  if (opened.IsInPlace() && RefusedFile().IsInPlace()) return true;
   Result<File> found = OpenFileOnVolume(name, volume);
   Result<File> writable = OpenFileOnVolume(name, volume, OpenMode::Update);
-  if (!found || (stream && !writable)) return false;
+  if (!found) return false;
   const Fingerprint present = FingerprintOf(*found);
   const Lock lock = LockGlobalData();
   if (present != (stream ? stream->Written() : contents)) return false;
-  if (stream) stream->GoOnIn(std::move(*writable));
+  if (stream && writable) stream->GoOnIn(std::move(*writable));
   opened = std::move(*found);
   return true;
 }
@@ -77,7 +77,7 @@ bool JobFile::FindAgain() {
 bool JobFile::IsLost() const {
   const Lock lock = LockGlobalData();
   const bool isRefused = stream && stream->HasFailed() && !stream->GetFile().RanOutOfSpace();
-  return isRefused || !opened.IsInPlace() || !IsVolumeWritable(volume);
+  return isRefused || !RefusedFile().IsInPlace() || !IsVolumeWritable(volume);
 }
 
 std::string JobFile::NextName() const { return IsTaken(freeName) ? FreeNameAfter(freeName) : freeName; }

@@ -27,9 +27,9 @@ struct JobFile {
   bool OpenForAppend();
 
   /// False when the file is gone, mostly with its card. It is found again when that is back and nobody has changed the
-  /// file, but another card may have a file of that name, too.
+  /// file, but another card may have a file of that name, too. On a write-protected card it can then only be read.
   bool FindAgain();
-  /// The file is gone, or its medium refuses what there is room for, as a card does that has turned read-only.
+  /// For writing: it is gone, or its medium refuses what there is room for, as a card does that has turned read-only.
   bool IsLost() const;
   /// Whose failure it was when the file was not taken for writing.
   const File& RefusedFile() const { return stream ? stream->GetFile() : opened; }

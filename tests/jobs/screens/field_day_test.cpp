@@ -15,6 +15,7 @@
 #include "surveydata/survey_state.h"
 #include "tests/jobs/screens/job_app_fixture.h"
 #include "tests/support/maps/test_maps.h"
+#include "tests/support/storage/file_rights.h"
 
 namespace plotvista::test {
 namespace {
@@ -283,6 +284,37 @@ TEST_F(FieldDayTest, AFeatureWhoseCardIsOutIsNotShownWithOtherValues) {
   Screen().Press({Key::Escape, Key::Enter});
   Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
   EXPECT_FALSE(Screen().Shows("# of bulbs")) << "another card may have another job of that name";
+}
+
+TEST_F(FieldDayTest, AFeatureWhoseCardComesBackWriteProtectedIsShownAndNotEdited) {
+  ObeyPermissionsIn([this] {
+    Exit();
+    InsertCard();
+    WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
+    StartAtPage(PageId::Map);
+    PickALoggedStreetLight();
+    Screen().Press(Key::Escape);
+    RemoveCard();
+    InsertCard();
+    const std::filesystem::path job = PathOf("JOB1.QPJ", Volume::Card);
+    permissions(job, std::filesystem::perms(0444));
+    permissions(job.parent_path(), std::filesystem::perms(0555));
+    for (int visit = 0; visit < 2; ++visit) {
+      Screen().Press(Key::Enter);
+      Screen().ExpectTexts({"# of bulbs 3", "12 High St"});
+      Button("Edit");
+      Screen().ExpectTexts({"Cannot", "update", "JOB1.QPJ"});
+      Screen().Press({Key::Enter, Key::Escape});
+    }
+    permissions(job.parent_path(), std::filesystem::perms(0755));
+    permissions(job, std::filesystem::perms(0644));
+    Screen().Press(Key::Enter);
+    Button("Edit");
+    Row("# of bulbs 3");
+    TypeAndEnter("4");
+    Button("Done");
+    EXPECT_THAT(ReadJobInTheOffice(job).at(0).values, ElementsAre("2", "4", "12 High St"));
+  });
 }
 
 TEST_F(FieldDayTest, TheLoggingIntervalOutlivesAKill) {
