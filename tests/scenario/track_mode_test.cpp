@@ -4,10 +4,12 @@
 #include <algorithm>
 #include <functional>
 
+#include "base/text.h"
 #include "core/geodesy/great_circle.h"
 #include "core/navigate/navigation.h"
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
+#include "mapview/view/map_view.h"
 #include "tests/scenario/fed_unit.h"
 
 namespace plotvista::test {
@@ -30,6 +32,14 @@ class TrackModeTest : public testing::Test, protected FedUnit {
 
   void Walk() {
     for (int step = 0; step < 4; ++step) StandAt({At(north_ += 40, east_), 60});
+  }
+
+  /// Nobody looks at the screen meanwhile.
+  void StandFor(std::chrono::seconds time) {
+    for (; time > 0s; time -= 10s) {
+      Advance(10s);
+      SolutionIntake::Instance().Accept(MakeSolution({At(north_, east_), 60}));
+    }
   }
 
   LatLon WalkEast() {
@@ -143,6 +153,55 @@ TEST_F(TrackModeTest, AnAutomaticTrackKeepsWhereAPauseBeganAndEnded) {
     WalkEast();
     EXPECT_TRUE(TrackPasses(began));
     EXPECT_TRUE(TrackPasses(ended));
+  }
+}
+
+TEST_F(TrackModeTest, TheWayBeyondALongStopIsOnTheMapAsBeyondAShortOne) {
+  const std::pair<const char*, std::function<void()>> stops[] = {
+      {"short", [] {}}, {"nine hours", [this] { StandFor(9h); }}, {"a night", [this] {
+                                                                     Exit();
+                                                                     Advance(12h);
+                                                                     StartAtPage();
+                                                                     StandAt({At(north_, east_), 60});
+                                                                   }}};
+  Begin(TrackMode::AutoCoarse);
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::AutoFine, TrackMode::EveryHundredth}) {
+    std::vector<Colour> expected;
+    for (const auto& [name, stop] : stops) {
+      SCOPED_TRACE(Format("%s, mode %d", name, static_cast<int>(mode)));
+      Exit();
+      WithStoredData([] {
+        ClearTrackLog();
+        WriteSettings(setting::ZoomLevel, 5);
+      });
+      north_ = east_ = 0;
+      Begin(mode);
+      stop();
+      Walk();
+      WalkEast();
+      StartAtPage(PageId::Map);
+      StandAt({At(north_, east_), 60});
+      Screen().ExpectTidy(Format("track-%d-%.4s", static_cast<int>(mode), name));
+      const auto picture = Screen().Picture().Pixels();
+      if (expected.empty()) expected.assign(picture.begin(), picture.end());
+      EXPECT_TRUE(std::ranges::equal(picture, expected));
+    }
+  }
+}
+
+TEST_F(TrackModeTest, NoWayLeadsToWhereTheUnitWasCarriedWhileItWasOff) {
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::EveryUnit}) {
+    Exit();
+    Begin(mode);
+    Exit();
+    Advance(12h);
+    WithStoredData([] { WriteSettings(setting::ZoomLevel, 5); });
+    StartAtPage(PageId::Map);
+    StandAt({At(north_ += 300, east_), 60});
+    WalkEast();
+    Screen().ExpectTidy(Format("track-carried-%d", static_cast<int>(mode)));
+    const int between = TheMapView().Viewport().ToScreen(At(north_ - 150, east_))->y;
+    for (int x = 0; x < kScreenRect.Width(); ++x) EXPECT_EQ(Screen().Picture().At({x, between}), colour::White);
   }
 }
 

@@ -30,6 +30,7 @@ constexpr AutomaticMode kFine{.shortestStep = 4, .reach = 10, .reachTime = 2};
 constexpr double kLeastTurnSineSquared = 0.04;  // 11.5 degrees
 constexpr float kLeastClimb = 5;                // Metres; the height of a single receiver wanders by as much
 constexpr double kLongestGap = 15;              // Seconds; with RTK alone a fix may take 10
+constexpr double kLongestSilence = kTrackGapSeconds / 2;
 
 TrackLog& Log() { return TrackLog::Instance(); }
 
@@ -82,6 +83,19 @@ void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   if (!turns && std::abs(bend.height - PointAtAge(0).height) < kLeastClimb) return;
   AppendTrackPoint(bend);
   Log().ring[Log().extent.head].isCorner = turns;
+}
+
+/// The next leg would seem to follow a night. So of a long stop the track has its beginning and, in a second point at
+/// the same place, until when the unit was there.
+void KeepNewestPointRecent(const FixRecord& fix) {
+  if (fix.time - PointAtAge(0).time < kLongestSilence) return;
+  if (ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= kCoarse.reach) AppendPassingPoint(Log().lastSeen);
+  const TrackPoint stop = PointAtAge(0);
+  if (Log().extent.count == 1 || PointAtAge(1).Position() != stop.Position()) {
+    AppendTrackPoint({.position = stop.Position(), .height = stop.height});
+    Log().ring[Log().extent.head].isCorner = false;
+  }
+  Log().ring[Log().extent.head].time = Log().lastSeen.time = fix.time;
 }
 
 void WritePoint(ByteWriter& out, const TrackPoint& point) {
@@ -153,13 +167,18 @@ void RecordTrackIfDue(const FixRecord& fix) {
   const Lock lock = LockGlobalData();
   const TrackMode mode = ReadSettings(setting::TrackMode);
   if (mode == TrackMode::Off) return;
-  const bool followsGap = fix.time - std::exchange(Log().lastTime, fix.time) > kLongestGap;
+  const WeekTime before = std::exchange(Log().lastTime, fix.time);
+  const bool followsGap = fix.time - before > kLongestGap;
   const AutomaticMode* automatic = AutomaticModeOf(mode);
-  if (automatic && Log().recordedInThisRun && Log().extent.count > 0) {
-    if (!followsGap) return AutoTrackFilter(fix, *automatic);
-    RecordAfterInterval(Log().lastSeen);  // Nobody knows the path between, so both its ends are kept.
+  const bool goesOn = automatic && Log().recordedInThisRun && Log().extent.count > 0;
+  if (goesOn && !followsGap) {
+    AutoTrackFilter(fix, *automatic);
+  } else {
+    if (goesOn) RecordAfterInterval(Log().lastSeen);  // Nobody knows the path between, so both its ends are kept.
+    RecordAfterInterval(fix);
   }
-  RecordAfterInterval(fix);
+  // One that was never recent has just come from a host, and the rest of its track may follow.
+  if (followsGap || before - PointAtAge(0).time < kLongestSilence) KeepNewestPointRecent(fix);
 }
 
 void AppendTrackPoint(const FixRecord& fix) {

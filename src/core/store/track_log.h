@@ -17,6 +17,8 @@
 namespace plotvista {
 
 inline constexpr int kTrackCapacity = 2000;
+/// Points that lie so far apart are not of one way: between them the unit was off, and may have been carried elsewhere.
+inline constexpr double kTrackGapSeconds = 4 * 3600;
 
 struct TrackPoint {
   WeekTime time;

@@ -10,11 +10,9 @@
 namespace plotvista {
 namespace {
 
-constexpr double kGapSeconds = 4 * 3600;
-
 /// Nothing across a pause, or within one pixel.
 std::optional<Segment> TrackSegment(const MapWorld& world, const TrackPoint& from, LatLon to, WeekTime toTime) {
-  if (std::abs(toTime - from.time) >= kGapSeconds) return std::nullopt;
+  if (std::abs(toTime - from.time) >= kTrackGapSeconds) return std::nullopt;
   const Segment segment = ProjectLeg(world, from.Position(), to);
   return segment.from == segment.to ? std::nullopt : std::optional(segment);
 }

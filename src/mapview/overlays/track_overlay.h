@@ -9,7 +9,7 @@ namespace plotvista {
 inline constexpr Colour kTrackColour = Colour::Rgb(128, 0, 208);
 
 /// The track log, if the settings show it. While it is being recorded, a dashed line leads on to where the unit is now.
-/// A pause of four hours leaves a gap.
+/// Where nothing was recorded for four hours, it has a gap.
 void DrawTrackHistory(MapPainter& painter, const MapWorld& world);
 
 }  // namespace plotvista

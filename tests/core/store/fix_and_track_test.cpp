@@ -122,6 +122,50 @@ TEST_F(TrackLogTest, AnAutomaticModeKeepsACornerOnASlope) {
   }));
 }
 
+TEST_F(TrackLogTest, ALongStopKeepsItsTimesInTwoPointsAndAddsNoWay) {
+  DeliverFix(kStart);
+  for (const double days : {0.0, 0.4, 7.0}) {
+    SCOPED_TRACE(days);
+    ClearTrackLog();
+    LatLon place = kStart;
+    const auto goOn = [&](double north, double east) {
+      Advance(std::chrono::seconds(10));
+      DeliverFix(place = Offset(place, north, east), 1);
+    };
+    for (int step = 0; step < 50; ++step) goOn(12, 0);
+    const LatLon stop = place;
+    const WeekTime began = GetCurrentFix()->time;
+    for (int fix = 0; fix < days * 8640; ++fix) goOn(0, 0);
+    const WeekTime ended = GetCurrentFix()->time;
+    for (int step = 0; step < 50; ++step) goOn(0, 12);
+    FinishTrackRecording();
+
+    std::vector<TrackPoint> there = GetTrackPoints();
+    std::erase_if(
+        there, [stop](const TrackPoint& point) { return ComputeDistanceBearing(point.Position(), stop).length > 1; });
+    ASSERT_FALSE(there.empty());
+    EXPECT_EQ(there.front().time, began);
+    EXPECT_LE(ended - there.back().time, 7200);
+    EXPECT_LE(there.size(), 3);
+    EXPECT_EQ(GetTrackCorners().size(), 3);
+    EXPECT_NEAR(GetTrackExtent().length, 1188, 2);
+  }
+}
+
+TEST_F(TrackLogTest, AnOldTrackThatAHostSendsStaysTogether) {
+  DeliverFix(kStart);
+  DeliverFix(kStart);
+  ClearTrackLog();
+  for (int east = 1000; east <= 5000; east += 1000) {
+    FixRecord sent = MakeFix(Offset(kStart, 0, east));
+    sent.time = sent.time + -86400;
+    AppendTrackPoint(sent);
+    Advance(std::chrono::seconds(1));
+    DeliverFix(kStart);
+  }
+  EXPECT_EQ(GetTrackExtent().count, 5);
+}
+
 TEST_F(TrackLogTest, AFullLogKeepsItsLengthFarFromTheEquator) {
   for (int i = 0; i < 2 * kTrackCapacity + 7; ++i) AppendTrackPoint(MakeFix(Offset(kStart, 0, 100.0 * i)));
   EXPECT_EQ(GetTrackExtent().head, 6);
