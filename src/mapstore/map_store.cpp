@@ -125,7 +125,8 @@ void OpenDetailContainer() {
       OpenIcons(*attempt.container, IconSetKind::DetailMap, kDetailIconsMember)) {
     return;
   }
-  Unload(ContainerSlot::Detail, IconSetKind::DetailMap);
+  MapContainers::Instance().RefuseDetailMap();
+  IconSets::Instance().Close(IconSetKind::DetailMap);
   if (attempt.found) ReportUnreadableFile(attempt.choice.name);
 }
 

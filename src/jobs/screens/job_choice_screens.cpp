@@ -118,8 +118,10 @@ class JobNameScreen : public TextEntryPopup {
 
 /// Whether a restart would not change the map: it is open, or did not open at the last start and still would not.
 bool IsPresentMap(const MapCatalogEntry& map) {
-  const MapContainer* const open = MapContainers::Instance().Get(ContainerSlot::Detail);
-  if (open) return map.IsAt(open->Path()) && !open->Watched().HasChanged();
+  const MapContainers& containers = MapContainers::Instance();
+  const MapContainer* tried = containers.Get(ContainerSlot::Detail);
+  if (!tried) tried = containers.GetRefusedDetailMap();
+  if (tried) return map.IsAt(tried->Path()) && !tried->Watched().HasChanged();
   return CompareFolded(map.name, ReadSettings(setting::DetailMapName)) == 0 &&
          static_cast<int>(map.volume) == ReadSettings(setting::DetailMapVolume) &&
          !CheckMapFile(map.name, map.volume, kMapListMember);

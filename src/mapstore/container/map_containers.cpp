@@ -13,6 +13,10 @@ const MapContainer* MapContainers::Get(ContainerSlot slot) const {
   return container ? &*container : nullptr;
 }
 
+void MapContainers::RefuseDetailMap() {
+  refusedDetailMap_ = std::exchange(slots_[static_cast<std::size_t>(ContainerSlot::Detail)], std::nullopt);
+}
+
 std::optional<MemberHandle> MapContainers::OpenMember(std::string_view name) const {
   for (const std::optional<MapContainer>& container : slots_) {
     if (!container) continue;
@@ -30,6 +34,7 @@ std::vector<std::uint64_t> MapContainers::ContainerSizes() const {
 }
 
 bool MapContainers::Recover() {
+  if (refusedDetailMap_ && refusedDetailMap_->Recover()) refusedDetailMap_.reset();
   bool recovered = false;
   for (std::optional<MapContainer>& container : slots_) recovered |= container && container->Recover();
   return recovered;

@@ -29,6 +29,11 @@ class MapContainers : public Singleton<MapContainers> {
   /// Null while the slot is empty.
   const MapContainer* Get(ContainerSlot slot) const;
 
+  /// Empties the slot of the detail map, whose content is damaged.
+  void RefuseDetailMap();
+  /// Null when none was refused, or it could merely not be read and now can.
+  const MapContainer* GetRefusedDetailMap() const { return refusedDetailMap_ ? &*refusedDetailMap_ : nullptr; }
+
   /// The base container's, when both have such a member.
   std::optional<MemberHandle> OpenMember(std::string_view name) const;
   /// The file sizes of the open containers, the base map's first.
@@ -39,6 +44,7 @@ class MapContainers : public Singleton<MapContainers> {
 
  private:
   std::array<std::optional<MapContainer>, 2> slots_;
+  std::optional<MapContainer> refusedDetailMap_;
 };
 
 inline std::optional<MemberHandle> OpenMember(std::string_view name) {

@@ -79,7 +79,7 @@ Result<std::unique_ptr<MapWorld>> CreateMapWorld(std::string_view mainConfig) {
   if (world || !containers.Get(ContainerSlot::Detail)) return world;
   const std::string detailMap = FileNameOf(containers.Get(ContainerSlot::Detail)->Path());
   IconSets::Instance().Close(IconSetKind::DetailMap);
-  containers.Set(ContainerSlot::Detail, std::nullopt);
+  containers.RefuseDetailMap();
   world = LoadWorld(mainConfig);
   if (world) ReportUnreadableFile(detailMap);
   return world;

@@ -680,6 +680,30 @@ TEST_F(FieldDayTest, AJobWithAMapOfItsNameOpensWithItAndItsWaypoints) {
   EXPECT_FALSE(JobStore::Instance().IsJobOpen());
 }
 
+TEST_F(FieldDayTest, AJobWhoseMapIsDamagedRestartsTheProgramOnlyWhileItsMapIsNew) {
+  const Members withoutIcons = {TextMember("add_maps.cfg", "1 job1.ini")};
+  Members withoutLayers = withoutIcons;
+  withoutLayers.push_back({"bmp4bit.ics", Bytes(36)});
+  NewJob();
+  InstallMapBesideTheOneInUse("sound.imi");
+  StartAtPage(PageId::Map);
+  for (const Members& damaged : {withoutIcons, withoutLayers}) {
+    WriteContainer("job1.imi", damaged);
+    OpenJob();
+    ASSERT_EQ(Exit(), Application::Outcome::Restart);
+    Start().Refresh(2);
+    Screen().ExpectTexts({"Cannot", "open file", "job1.imi"});
+    Screen().Press(Key::Enter);
+    OpenJob();
+    ASSERT_TRUE(IsRunning());
+    EXPECT_TRUE(JobStore::Instance().IsJobOpen());
+    Screen().Press(Key::NextPage);
+  }
+  std::filesystem::rename(PathOf("sound.imi"), PathOf("job1.imi"));
+  OpenJob();
+  EXPECT_EQ(Exit(), Application::Outcome::Restart);
+}
+
 TEST_F(FieldDayTest, AJobThatCannotBeReadIsNamedAlsoAfterTheRestartForItsMap) {
   WriteText(PathOf("JOB1.QPJ"), "no job");
   InstallMapBesideTheOneInUse("job1.imi");
