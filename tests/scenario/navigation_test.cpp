@@ -75,7 +75,7 @@ class OnTheWay : public testing::Test, protected FedUnit {
   /// A moment later, at so many metres from the start. Course in degrees.
   void MoveTo(double north, double east, float speed, double course) {
     Screen().Advance(1s);
-    DeliverFix(MakeFix(At(north, east)), MakeVelocity(speed, static_cast<float>(ToRadians(course))));
+    DeliverFix(MakeFix(At(north, east), height_), MakeVelocity(speed, static_cast<float>(ToRadians(course))));
     Screen().Refresh(2);
   }
 
@@ -249,7 +249,10 @@ TEST_F(OnTheWay, AStraightWayHasItsProfileInEachTrackMode) {
     StartAtPage(PageId::Speed);
     double east = 0;
     const auto walkTo = [&](double end, double slope) {
-      for (; east < end; east += 5) StandAt({At(0, east), height_ += static_cast<float>(5 * slope)});
+      for (; east < end; east += 5) {
+        height_ += static_cast<float>(5 * slope);
+        MoveTo(0, east, 5, 90);
+      }
     };
     const auto expectProfile = [&](double length, double highest) {
       OpenFromMenu("Vert. Profile");

@@ -67,7 +67,7 @@ void RecordAfterInterval(const FixRecord& fix) {
 }
 
 /// A bend shows only once the path has left it, so it is the fix seen before this one that is recorded. Climbs are
-/// recorded, too, or a straight way over a hill would have a level profile.
+/// recorded, too, or a straight way over a hill would have a level profile; where the unit stands, its height wanders.
 void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const MercatorPoint here = PositionToMercator(fix.position);
   const MercatorPoint before = PositionToMercator(Log().lastSeen.position);
@@ -75,12 +75,14 @@ void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   if (step.LengthSquared() <= Square(mode.shortestStep * kMercatorUnitsPerMetre)) return;
   const FixRecord bend = std::exchange(Log().lastSeen, fix);
 
-  const double reach = mode.reach + mode.reachTime * GetVelocityRecord().value_or(VelocityRecord{}).speed;
+  const float speed = GetVelocityRecord().value_or(VelocityRecord{}).speed;
+  const double reach = mode.reach + mode.reachTime * speed;
   const double reachSquared = Square(reach * kMercatorUnitsPerMetre / std::cos(fix.position.latitude));
   const BendLimits limits{.reach = reachSquared, .lateral = reachSquared / 4, .turn = kLeastTurnSineSquared};
   const double reachedSquared = MercatorStep::Between(NewestCorner().mercator, before).LengthSquared();
   const bool turns = Log().bends.Detect(step, reachedSquared, limits);
-  if (!turns && std::abs(bend.height - PointAtAge(0).height) < kLeastClimb) return;
+  const bool climbs = speed >= kSlowestMotion && std::abs(bend.height - PointAtAge(0).height) >= kLeastClimb;
+  if (!turns && !climbs) return;
   AppendTrackPoint(bend);
   Log().ring[Log().extent.head].isCorner = turns;
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "base/angles.h"
 #include "tests/support/core/test_core.h"
 
@@ -149,6 +151,20 @@ TEST_F(TrackLogTest, ALongStopKeepsItsTimesInTwoPointsAndAddsNoWay) {
     EXPECT_LE(there.size(), 3);
     EXPECT_EQ(GetTrackCorners().size(), 3);
     EXPECT_NEAR(GetTrackExtent().length, 1188, 2);
+  }
+}
+
+TEST_F(TrackLogTest, AUnitThatStandsLeavesNoWayWhereItsPositionWanders) {
+  for (const auto& [mode, metres] : {std::pair{TrackMode::AutoCoarse, 6}, {TrackMode::AutoFine, 3}}) {
+    WriteSettings(setting::TrackMode, mode);
+    ClearTrackLog();
+    for (double turn = 0; turn < 1000; turn += 0.05) {
+      Advance(std::chrono::seconds(10));
+      const LatLon place = Offset(kStart, metres * std::sin(turn), metres * std::cos(1.3 * turn));
+      DeliverFix(MakeFix(place, static_cast<float>(100 + 8 * std::sin(0.7 * turn))));
+    }
+    EXPECT_LE(GetTrackExtent().count, 3);
+    EXPECT_LT(GetTrackExtent().length, 30);
   }
 }
 
