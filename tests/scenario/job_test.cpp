@@ -599,22 +599,23 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
   });
 }
 
-TEST(JobScenario, ItGoesOnElsewhereWhenItsCardTurnsReadOnly) {
+TEST(JobScenario, ItGoesOnElsewhereWhenItsCardTurnsReadOnlyOrUnreadable) {
   ObeyPermissionsIn([] {
-    for (const bool isLogging : {false, true}) {
-      SCOPED_TRACE(isLogging);
+    // As Linux makes it after an error in the card's file system: what is open for writing stays so. After a worse one,
+    // not even the names of its files can be read.
+    for (const auto& [rights, isLogging] : {std::pair(0555, false), std::pair(0555, true), std::pair(0, true)}) {
+      SCOPED_TRACE(testing::Message() << rights << ' ' << isLogging);
       FedUnit unit;
       StartAJobOnTheCard(unit);
       LogALight(unit);
       if (isLogging) unit.Choose({"Str Light"});
-      // As Linux makes it after an error in the card's file system: what is open for writing stays so.
       const std::filesystem::path card = unit.PathOf("", Volume::Card);
-      permissions(card, std::filesystem::perms(0555));
+      permissions(card, std::filesystem::perms(rights));
       if (!isLogging) unit.Choose({"Str Light"});
       unit.StandAt({FedUnit::At(0, 0), 60}, 3s);
       unit.Screen().ExpectTexts({"logged to internal memory"});
       unit.AcknowledgeAlarms();
-      unit.Screen().ExpectTexts({"Logging"});
+      unit.Screen().ExpectTexts({"JOB1Z", "Logging"});
       unit.PressDone();
       const std::filesystem::path job = unit.PathOf("JOB1Z.QPJ");
       ASSERT_TRUE(exists(job));

@@ -17,9 +17,10 @@ constexpr int kLastJobNumber = 99999;
 /// Jobs are often told apart by A, B and C, so the letter comes from the other end.
 constexpr char kFirstLetterToGoOn = 'Z';
 
+/// Where the names of a card cannot be read, none is.
 bool IsTaken(std::string_view jobName) {
   const std::string fileName = JobFileNameOf(jobName);
-  return VolumeFolder(Volume::Internal).Has(fileName) || VolumeFolder(Volume::Card).Has(fileName);
+  return VolumeFolder(Volume::Internal).Find(fileName) || VolumeFolder(Volume::Card).Find(fileName);
 }
 
 /// The name with a letter behind it, which takes the place of the last characters where there is no room. Never the

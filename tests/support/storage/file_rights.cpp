@@ -11,23 +11,23 @@ namespace plotvista::test {
 namespace {
 
 /// Of the calling thread, and of those that it starts.
-void GiveUpRootsRight() {
-  constexpr std::uint32_t kRight = 1U << CAP_DAC_OVERRIDE;
+void GiveUpRootsRights() {
+  constexpr std::uint32_t kRights = 1U << CAP_DAC_OVERRIDE | 1U << CAP_DAC_READ_SEARCH;
   __user_cap_header_struct header{.version = _LINUX_CAPABILITY_VERSION_3, .pid = 0};
   __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3] = {};
   bool done = syscall(SYS_capget, &header, rights) == 0;
-  rights[0].effective &= ~kRight;
-  rights[0].permitted &= ~kRight;
-  rights[0].inheritable &= ~kRight;
+  rights[0].effective &= ~kRights;
+  rights[0].permitted &= ~kRights;
+  rights[0].inheritable &= ~kRights;
   done = done && syscall(SYS_capset, &header, rights) == 0;
-  if (!done) throw std::runtime_error("cannot give up a right");
+  if (!done) throw std::runtime_error("cannot give up root's rights");
 }
 
 }  // namespace
 
 void ObeyPermissionsIn(const std::function<void()>& body) {
   std::thread([&body] {
-    GiveUpRootsRight();
+    GiveUpRootsRights();
     body();
   }).join();
 }
