@@ -417,8 +417,12 @@ TEST(JobScenario, ItGoesOnOnItsCardThatWasOutBetweenTwoFeatures) {
 }
 
 TEST(JobScenario, AFeatureThatGoesWithItsCardWhileTheUserIsAskedIsNotEdited) {
-  for (const bool isNested : {false, true}) {
-    SCOPED_TRACE(isNested);
+  struct {
+    bool isNested, isAlarmFirst;
+    const char* next;
+  } const cases[] = {{false, false, "New Feature"}, {true, false, "Road"}, {false, true, "Road"}};
+  for (const auto& [isNested, isAlarmFirst, next] : cases) {
+    SCOPED_TRACE(testing::Message() << isNested << isAlarmFirst);
     FedUnit unit;
     StartAJobOnTheCard(unit);
     LogALight(unit);
@@ -432,11 +436,15 @@ TEST(JobScenario, AFeatureThatGoesWithItsCardWhileTheUserIsAskedIsNotEdited) {
     unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
     unit.Screen().ExpectTexts({isNested ? "Close Str Light?" : "Close Road?"});
     unit.RemoveCard();
+    if (isAlarmFirst) {
+      unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+      unit.AcknowledgeAlarms();
+    }
     unit.AnswerYes();
     unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
     unit.AcknowledgeAlarms();
     unit.Screen().Press(Key::Enter);
-    unit.Screen().ExpectTexts({isNested ? "Road" : "New Feature"});
+    unit.Screen().ExpectTexts({next});
     unit.OpenFromMenu("Close Job");
     const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1Z.QPJ"));
     ASSERT_EQ(features.size(), isNested ? 2u : 1u);

@@ -180,8 +180,8 @@ void EditFeature(FeatureId feature) {
   if (!ReopenJobForAppend(feature)) return;
   ActiveJob& job = TheOpenJob();
   if (job.logger.GetCurrentFeature() == feature) return ShowCurrentFeature();
-  if (!AskToEndFeature()) return;
   const std::string fileName = job.file.name;  // The job may have to go on in another.
+  if (!AskToEndFeature()) return;
   const bool isResumed = job.logger.ResumeFeature(feature);
   if (isResumed) job.pendingLogFeature = feature;
   ShowCurrentFeature();
