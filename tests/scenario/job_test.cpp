@@ -354,10 +354,12 @@ TEST(JobScenario, BothPartsOfItAreOnTheCardInTheEvening) {
     LogALight(unit);
     unit.RemoveCard();
     unit.Choose({"Str Light"});
-    unit.AcknowledgeAlarms();
     unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.AcknowledgeAlarms();
     unit.PressDone();
-    unit.OpenFromMenu("Close Job");
+    unit.OpenFromMenu("New Job");
+    unit.Screen().ExpectTexts({"Job Name", "JOB2"});
+    unit.Screen().Press(Key::Escape);
 
     unit.InsertCard();
     unit.OpenFromMenu("File Manager");

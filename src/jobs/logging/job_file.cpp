@@ -1,6 +1,8 @@
 #include "jobs/logging/job_file.h"
 
 #include <algorithm>
+#include <charconv>
+#include <set>
 
 #include "base/text.h"
 #include "jobs/format/job_reader.h"
@@ -108,9 +110,17 @@ std::string JobFileNameOf(std::string_view jobName, std::string_view extension) 
 std::string_view BaseNameOf(std::string_view fileName) { return fileName.substr(0, fileName.find('.')); }
 
 std::string NextFreeJobName() {
+  constexpr std::string_view kStart = "JOB";
+  std::set<int> taken;  // Also by "JOB1Z", in which a "JOB1" has gone on whose card may be out.
+  for (const Volume volume : kStorageVolumes) {
+    for (const FileListEntry& job : VolumeFolder(volume).List("JOB*.QPJ")) {
+      int number = 0;
+      std::from_chars(job.name.data() + kStart.size(), job.name.data() + job.name.size(), number);
+      taken.insert(number);
+    }
+  }
   for (int number = 1; number <= kLastJobNumber; ++number) {
-    std::string name = Format("JOB%d", number);
-    if (!IsTaken(name) && !IsTaken(name + kFirstLetterToGoOn)) return name;
+    if (!taken.contains(number)) return Format("JOB%d", number);
   }
   return {};
 }
