@@ -119,9 +119,9 @@ class JobNameScreen : public TextEntryPopup {
 /// Whether a restart would not change the map: it is open, or did not open at the last start and still would not.
 bool IsPresentMap(const MapCatalogEntry& map) {
   const MapContainers& containers = MapContainers::Instance();
-  const MapContainer* tried = containers.Get(ContainerSlot::Detail);
-  if (!tried) tried = containers.GetRefusedDetailMap();
-  if (tried) return map.IsAt(tried->Path()) && !tried->Watched().HasChanged();
+  const MapContainer* const open = containers.Get(ContainerSlot::Detail);
+  if (open) return map.IsAt(open->Path()) && !open->Watched().HasChanged();
+  if (map.IsAt(containers.RefusedDetailMap())) return true;
   return CompareFolded(map.name, ReadSettings(setting::DetailMapName)) == 0 &&
          static_cast<int>(map.volume) == ReadSettings(setting::DetailMapVolume) &&
          !CheckMapFile(map.name, map.volume, kMapListMember);

@@ -3,6 +3,15 @@
 #include <utility>
 
 namespace plotvista {
+namespace {
+
+/// The earliest time there is for a file that is away.
+std::filesystem::file_time_type LastWritten(const std::filesystem::path& path) {
+  std::error_code away;
+  return std::filesystem::last_write_time(path, away);
+}
+
+}  // namespace
 
 void MapContainers::Set(ContainerSlot slot, std::optional<MapContainer> container) {
   slots_[static_cast<std::size_t>(slot)] = std::move(container);
@@ -14,7 +23,10 @@ const MapContainer* MapContainers::Get(ContainerSlot slot) const {
 }
 
 void MapContainers::RefuseDetailMap() {
-  refusedDetailMap_ = std::exchange(slots_[static_cast<std::size_t>(ContainerSlot::Detail)], std::nullopt);
+  const MapContainer* const refused = Get(ContainerSlot::Detail);
+  refusedDetailMap_ = refused ? refused->Path() : std::filesystem::path();
+  refusedVersion_ = LastWritten(refusedDetailMap_);
+  Set(ContainerSlot::Detail, std::nullopt);
 }
 
 std::optional<MemberHandle> MapContainers::OpenMember(std::string_view name) const {
@@ -34,7 +46,7 @@ std::vector<std::uint64_t> MapContainers::ContainerSizes() const {
 }
 
 bool MapContainers::Recover() {
-  if (refusedDetailMap_ && refusedDetailMap_->Recover()) refusedDetailMap_.reset();
+  if (LastWritten(refusedDetailMap_) != refusedVersion_) refusedDetailMap_.clear();
   bool recovered = false;
   for (std::optional<MapContainer>& container : slots_) recovered |= container && container->Recover();
   return recovered;

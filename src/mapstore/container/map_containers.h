@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -29,10 +30,10 @@ class MapContainers : public Singleton<MapContainers> {
   /// Null while the slot is empty.
   const MapContainer* Get(ContainerSlot slot) const;
 
-  /// Empties the slot of the detail map, whose content is damaged.
+  /// Empties the slot of the detail map, whose content is damaged. Its file is closed, so that it can be replaced.
   void RefuseDetailMap();
-  /// Null when none was refused, or it could merely not be read and now can.
-  const MapContainer* GetRefusedDetailMap() const { return refusedDetailMap_ ? &*refusedDetailMap_ : nullptr; }
+  /// Empty when none was refused, or its file has been changed, replaced or away since.
+  const std::filesystem::path& RefusedDetailMap() const { return refusedDetailMap_; }
 
   /// The base container's, when both have such a member.
   std::optional<MemberHandle> OpenMember(std::string_view name) const;
@@ -44,7 +45,8 @@ class MapContainers : public Singleton<MapContainers> {
 
  private:
   std::array<std::optional<MapContainer>, 2> slots_;
-  std::optional<MapContainer> refusedDetailMap_;
+  std::filesystem::path refusedDetailMap_;
+  std::filesystem::file_time_type refusedVersion_;
 };
 
 inline std::optional<MemberHandle> OpenMember(std::string_view name) {

@@ -689,6 +689,7 @@ TEST_F(FieldDayTest, AJobWhoseMapIsDamagedRestartsTheProgramOnlyWhileItsMapIsNew
   StartAtPage(PageId::Map);
   for (const Members& damaged : {withoutIcons, withoutLayers}) {
     WriteContainer("job1.imi", damaged);
+    Screen().Refresh();
     OpenJob();
     ASSERT_EQ(Exit(), Application::Outcome::Restart);
     Start().Refresh(2);
@@ -699,7 +700,17 @@ TEST_F(FieldDayTest, AJobWhoseMapIsDamagedRestartsTheProgramOnlyWhileItsMapIsNew
     EXPECT_TRUE(JobStore::Instance().IsJobOpen());
     Screen().Press(Key::NextPage);
   }
+
+  const auto written = last_write_time(PathOf("job1.imi"));
+  Menu("File Manager");
+  Screen().Choose("+job1.imi");
+  Screen().Press({Key::Left, Key::Enter});
+  Button("Yes");
+  EXPECT_FALSE(exists(PathOf("job1.imi")));
+  Screen().Press(Key::Escape);
+  Screen().Refresh();
   std::filesystem::rename(PathOf("sound.imi"), PathOf("job1.imi"));
+  last_write_time(PathOf("job1.imi"), written);  // As of a second copy of the same map
   OpenJob();
   EXPECT_EQ(Exit(), Application::Outcome::Restart);
 }
