@@ -63,11 +63,14 @@ std::optional<WeekTime> ScanGpsTime(std::string_view time, std::string_view date
   return UtcToGps(CalendarToGpsTime(utc, fraction));
 }
 
-bool IsNextToNewestPoint(LatLon position) {
+/// Such a point tells nothing new, unless it is the end of a long stop: without that the next leg would seem to follow
+/// a night.
+bool IsNextToNewestPoint(LatLon position, WeekTime time) {
   const TrackExtent extent = GetTrackExtent();
   if (extent.count == 0) return false;
-  const float distance = ComputeDistanceFast(GetTrackPoint(extent.head)->Position(), position);
-  return distance / std::cos(position.latitude) < kShortestStep;
+  const TrackPoint newest = *GetTrackPoint(extent.head);
+  const float distance = ComputeDistanceFast(newest.Position(), position);
+  return distance / std::cos(position.latitude) < kShortestStep && time - newest.time < kTrackGapSeconds / 2;
 }
 
 /// True for a point that the host has from here.
@@ -99,7 +102,7 @@ bool ParseTrackSentence(std::string_view fields) {
     return false;
 
   const Lock lock = LockGlobalData();
-  if (!IsNextToNewestPoint(*position) && !HasPoint(*position, *time)) {
+  if (!IsNextToNewestPoint(*position, *time) && !HasPoint(*position, *time)) {
     AppendTrackPoint({.position = *position, .height = static_cast<float>(height), .time = *time});
   }
   return true;

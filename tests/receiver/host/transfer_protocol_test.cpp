@@ -73,6 +73,7 @@ TEST_F(HostLinkThreads, WaypointsRoutesAndTrackMakeTheRoundTrip) {
     AppendTrackPoint(
         {.position = Degrees(-0.01 + 0.0007 * i, -70), .height = 3.3F * i - 20, .time = {2449, 604700.25 + i}});
   }
+  AppendTrackPoint({.position = GetTrackPoints().back().Position(), .time = {2450, 10000}});  // Of a stop, its end
   SetWaypointLongName(slots[0], "Caf\xE9, 2nd floor");
   AddTestRoute(11, slots);
   AddTestRoute(2, {slots[3], slots[0]});
