@@ -14,14 +14,15 @@
 namespace plotvista {
 namespace {
 
-/// The profile goes on from the last point to the unit. On a straight way the automatic modes may have only one so far.
+/// Not where the unit has only stood. The profile goes on from the last point to the unit, as on a straight way the
+/// automatic modes may have recorded only its start.
 bool HasTrackProfile() {
-  const std::vector<TrackPoint> track = GetTrackPoints();
-  if (track.size() != 1) return !track.empty();
+  const TrackExtent track = GetTrackExtent();
+  if (track.count == 0 || track.length > 0) return track.count > 0;
   const std::optional<FixRecord> fix = GetCurrentFix();
   const float interval = GetTrackRecordingInterval();
   return fix && fix->IsMeasured() && interval > 0 &&
-         ComputeDistanceFast(track.front().Position(), fix->position) >= interval;
+         ComputeDistanceFast(GetTrackPoint(track.head)->Position(), fix->position) >= interval;
 }
 
 void ChooseTrack() {

@@ -151,11 +151,16 @@ TEST_F(MapScreens, TheRoadUnderTheMapPagesCursorCanBeProfiled) {
 
 TEST_F(MapScreens, TheProfileMenuOffersWhatThereIsToShow) {
   ClearTrackLog();
-  Run(CommandId::VerticalProfile);
-  EXPECT_THAT(screen.ListRows(), ElementsAre("Track History", "Path Check"));
-  screen.Press(Key::Enter);
-  screen.ExpectTexts({"is not"});
-  screen.Press(Key::Enter);
+  for (const int pointsOfAStop : {0, 1, 2}) {
+    EXPECT_EQ(GetTrackExtent().count, pointsOfAStop);
+    Run(CommandId::VerticalProfile);
+    EXPECT_THAT(screen.ListRows(), ElementsAre("Track History", "Path Check"));
+    screen.Press(Key::Enter);
+    screen.ExpectTexts({"is not"});
+    screen.Press(Key::Enter);
+    Advance(std::chrono::hours(3));
+    DeliverFix(kCrossroads);
+  }
 
   AddRelief();
   Run(CommandId::VerticalProfile);
