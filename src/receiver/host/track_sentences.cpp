@@ -73,12 +73,16 @@ bool IsNextToNewestPoint(LatLon position, WeekTime time) {
   return distance / std::cos(position.latitude) < kShortestStep && time - newest.time < kTrackGapSeconds / 2;
 }
 
-/// True for a point that the host has from here.
+/// True for a point that the host has from here. The end of a long stop may have moved on since.
 bool HasPoint(LatLon position, WeekTime time) {
   constexpr double kResolution = 0.01;  // of a sentence, in seconds
-  return std::ranges::any_of(GetTrackPoints(), [&](const TrackPoint& point) {
-    return std::abs(point.time - time) < kResolution && ComputeDistanceFast(point.Position(), position) < kShortestStep;
-  });
+  const auto wasThere = [=](const TrackPoint& from, const TrackPoint& until) {
+    return time - from.time > -kResolution && until.time - time > -kResolution && from.Position() == until.Position() &&
+           ComputeDistanceFast(from.Position(), position) < kShortestStep;
+  };
+  const std::vector<TrackPoint> points = GetTrackPoints();
+  return std::ranges::any_of(points, [&](const TrackPoint& point) { return wasThere(point, point); }) ||
+         std::ranges::adjacent_find(points, wasThere) != points.end();
 }
 
 }  // namespace

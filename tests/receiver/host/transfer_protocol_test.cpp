@@ -446,5 +446,24 @@ TEST_F(UploadSentences, TrackPointsAreCheckedAndThinned) {
   }
 }
 
+TEST_F(UploadSentences, ATrackThatAHostTookDuringAStopAddsNothingLater) {
+  WriteSettings(setting::TrackMode, TrackMode::AutoCoarse);
+  const auto standFor = [this](std::chrono::hours time) {
+    for (Duration passed{}; passed < time; passed += std::chrono::seconds(10)) {
+      Advance(std::chrono::seconds(10));
+      DeliverFix(Degrees(49, 2));
+    }
+  };
+  standFor(std::chrono::hours(3));
+  const std::vector<std::string> taken = BuildTrackSentences(TrackForm::WithDate);
+  standFor(std::chrono::hours(3));
+  AppendTrackPoint(MakeFix(Degrees(49.1, 2)));
+  const std::vector<TrackPoint> track = GetTrackPoints();
+  for (const std::string& sentence : taken) {
+    EXPECT_TRUE(ParseTrackSentence(std::string_view(sentence).substr(kTransferPrefix.size() + 4)));
+  }
+  EXPECT_EQ(GetTrackPoints(), track);
+}
+
 }  // namespace
 }  // namespace plotvista::test
