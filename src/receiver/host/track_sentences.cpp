@@ -63,14 +63,13 @@ std::optional<WeekTime> ScanGpsTime(std::string_view time, std::string_view date
   return UtcToGps(CalendarToGpsTime(utc, fraction));
 }
 
-/// Such a point tells nothing new, unless it is the end of a long stop: without that the next leg would seem to follow
-/// a night.
+/// Such a point tells nothing new. But of another day, or as the end of a long stop, it is where the next leg begins.
 bool IsNextToNewestPoint(LatLon position, WeekTime time) {
   const TrackExtent extent = GetTrackExtent();
   if (extent.count == 0) return false;
   const TrackPoint newest = *GetTrackPoint(extent.head);
   const float distance = ComputeDistanceFast(newest.Position(), position);
-  return distance / std::cos(position.latitude) < kShortestStep && time - newest.time < kTrackGapSeconds / 2;
+  return distance / std::cos(position.latitude) < kShortestStep && std::abs(time - newest.time) < kTrackGapSeconds / 2;
 }
 
 /// True for a point that the host has from here. The end of a long stop may have moved on since.

@@ -465,5 +465,14 @@ TEST_F(UploadSentences, ATrackThatAHostTookDuringAStopAddsNothingLater) {
   EXPECT_EQ(GetTrackPoints(), track);
 }
 
+TEST_F(UploadSentences, AnOldTrackKeepsItsFirstLegAlsoWhereTheUnitStandsAtItsStart) {
+  AppendTrackPoint(MakeFix(Degrees(49, 2)));
+  EXPECT_TRUE(ParseTrackSentence("4900.000,N,00200.000,E,00001,M,080000.00,A,,251226"));
+  EXPECT_TRUE(ParseTrackSentence("4901.000,N,00200.000,E,00001,M,081000.00,A,,251226"));
+  const std::vector<TrackPoint> track = GetTrackPoints();
+  ASSERT_EQ(track.size(), 3);
+  EXPECT_EQ(track[2].time - track[1].time, 600);
+}
+
 }  // namespace
 }  // namespace plotvista::test
