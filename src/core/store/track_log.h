@@ -26,7 +26,8 @@ struct TrackPoint {
   float longitude = 0;
   float height = 0;  ///< Metres above the ellipsoid
   MercatorPoint mercator;
-  /// False for a point on a straight way, recorded for its height or while a route was made of the track.
+  /// False for the end of a long stop, and for a point on a straight way that was recorded for its height, before such
+  /// a stop, or while a route was made of the track.
   bool isCorner = true;
 
   LatLon Position() const { return {latitude, longitude}; }
