@@ -72,16 +72,21 @@ bool IsNextToNewestPoint(LatLon position, WeekTime time) {
   return distance / std::cos(position.latitude) < kShortestStep && std::abs(time - newest.time) < kTrackGapSeconds / 2;
 }
 
-/// True for a point that the host has from here. The end of a long stop may have moved on since.
+/// True for a point that the host has from here. The end of a long stop may have moved on since. Only the very place
+/// counts then, as another unit may have been next to this one meanwhile.
 bool HasPoint(LatLon position, WeekTime time) {
-  constexpr double kResolution = 0.01;  // of a sentence, in seconds
-  const auto wasThere = [=](const TrackPoint& from, const TrackPoint& until) {
-    return time - from.time > -kResolution && until.time - time > -kResolution && from.Position() == until.Position() &&
-           ComputeDistanceFast(from.Position(), position) < kShortestStep;
+  constexpr double kTimeResolution = 0.01;    // Of a sentence, in seconds
+  constexpr double kPlaceResolution = 1.852;  // And in metres
+  const auto isThis = [=](const TrackPoint& point) {
+    return std::abs(point.time - time) < kTimeResolution &&
+           ComputeDistanceFast(point.Position(), position) < kShortestStep;
+  };
+  const auto stoodThere = [=](const TrackPoint& from, const TrackPoint& until) {
+    return from.time < time && time < until.time && from.Position() == until.Position() &&
+           ComputeDistanceFast(from.Position(), position) < kPlaceResolution;
   };
   const std::vector<TrackPoint> points = GetTrackPoints();
-  return std::ranges::any_of(points, [&](const TrackPoint& point) { return wasThere(point, point); }) ||
-         std::ranges::adjacent_find(points, wasThere) != points.end();
+  return std::ranges::any_of(points, isThis) || std::ranges::adjacent_find(points, stoodThere) != points.end();
 }
 
 }  // namespace

@@ -465,6 +465,14 @@ TEST_F(UploadSentences, ATrackThatAHostTookDuringAStopAddsNothingLater) {
   EXPECT_EQ(GetTrackPoints(), track);
 }
 
+TEST_F(UploadSentences, ATrackOfAnotherUnitKeepsItsEndsWhereThisOneStoodMeanwhile) {
+  for (const double hours : {-4, 4}) AppendTrackPoint({.position = Degrees(49, 2), .time = kStartTime + hours * 3600});
+  EXPECT_TRUE(ParseTrackSentence("4900.003,N,00200.000,E,00001,M,090000.00,A"));
+  EXPECT_TRUE(ParseTrackSentence("4901.000,N,00200.000,E,00001,M,093000.00,A"));
+  EXPECT_TRUE(ParseTrackSentence("4900.003,N,00200.000,E,00001,M,100000.00,A"));
+  EXPECT_EQ(GetTrackExtent().count, 5);
+}
+
 TEST_F(UploadSentences, AnOldTrackKeepsItsFirstLegAlsoWhereTheUnitStandsAtItsStart) {
   AppendTrackPoint(MakeFix(Degrees(49, 2)));
   EXPECT_TRUE(ParseTrackSentence("4900.000,N,00200.000,E,00001,M,080000.00,A,,251226"));
