@@ -171,6 +171,12 @@ void RecordTrackIfDue(const FixRecord& fix) {
   if (mode == TrackMode::Off) return;
   const WeekTime before = std::exchange(Log().lastTime, fix.time);
   const bool followsGap = fix.time - before > kLongestGap;
+  if (Log().endsInSentPoint && !followsGap) {
+    if (ComputeDistanceFast(Log().lastSeen.position, fix.position) < kCoarse.reach) return;
+    Log().bends = {};
+    Log().lastSeen.time = before;
+    AppendTrackPoint(Log().lastSeen);  // The unit's own way begins where it stood
+  }
   const AutomaticMode* automatic = AutomaticModeOf(mode);
   const bool goesOn = automatic && Log().recordedInThisRun && Log().extent.count > 0;
   if (goesOn && !followsGap) {
@@ -179,8 +185,7 @@ void RecordTrackIfDue(const FixRecord& fix) {
     if (goesOn) RecordAfterInterval(Log().lastSeen);  // Nobody knows the path between, so both its ends are kept.
     RecordAfterInterval(fix);
   }
-  // One that was never recent has just come from a host, and the rest of its track may follow.
-  if (followsGap || before - PointAtAge(0).time < kLongestSilence) KeepNewestPointRecent(fix);
+  KeepNewestPointRecent(fix);
 }
 
 void AppendTrackPoint(const FixRecord& fix) {
@@ -199,6 +204,13 @@ void AppendTrackPoint(const FixRecord& fix) {
   extent.count = std::min(extent.count + 1, kTrackCapacity);
   extent.head = (extent.head + 1) % kTrackCapacity;
   Log().ring[extent.head] = point;
+  Log().endsInSentPoint = false;
+}
+
+void AppendSentPoint(const FixRecord& fix) {
+  const Lock lock = LockGlobalData();
+  AppendTrackPoint(fix);
+  Log().endsInSentPoint = true;
 }
 
 void AppendPassingPoint(const FixRecord& fix) {
@@ -245,6 +257,7 @@ void ResumeTrackRecording(Flags<TrackPause> ended) {
 void ClearTrackLog() {
   const Lock lock = LockGlobalData();
   Log().extent = {};
+  Log().endsInSentPoint = false;
 }
 
 float GetTrackRecordingInterval() {

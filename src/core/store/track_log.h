@@ -52,6 +52,8 @@ std::vector<TrackPoint> GetTrackCorners();
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
+/// The same for a point that a host sends. More may follow, so recording goes on only once the unit moves.
+void AppendSentPoint(const FixRecord& fix);
 /// The same for the unit's own place while its way goes on: it is no corner, and the next bend lies beyond it.
 void AppendPassingPoint(const FixRecord& fix);
 /// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
@@ -84,6 +86,7 @@ struct TrackLog : Singleton<TrackLog> {
   std::array<TrackPoint, kTrackCapacity> ring;
   TrackExtent extent;
   Flags<TrackPause> pauses;
+  bool endsInSentPoint = false;
 
   // The automatic modes
   bool recordedInThisRun = false;

@@ -111,7 +111,7 @@ bool ParseTrackSentence(std::string_view fields) {
 
   const Lock lock = LockGlobalData();
   if (!IsNextToNewestPoint(*position, *time) && !HasPoint(*position, *time)) {
-    AppendTrackPoint({.position = *position, .height = static_cast<float>(height), .time = *time});
+    AppendSentPoint({.position = *position, .height = static_cast<float>(height), .time = *time});
   }
   return true;
 }

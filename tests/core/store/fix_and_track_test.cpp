@@ -168,20 +168,6 @@ TEST_F(TrackLogTest, AUnitThatStandsLeavesNoWayWhereItsPositionWanders) {
   }
 }
 
-TEST_F(TrackLogTest, AnOldTrackThatAHostSendsStaysTogether) {
-  DeliverFix(kStart);
-  DeliverFix(kStart);
-  ClearTrackLog();
-  for (int east = 1000; east <= 5000; east += 1000) {
-    FixRecord sent = MakeFix(Offset(kStart, 0, east));
-    sent.time = sent.time + -86400;
-    AppendTrackPoint(sent);
-    Advance(std::chrono::seconds(1));
-    DeliverFix(kStart);
-  }
-  EXPECT_EQ(GetTrackExtent().count, 5);
-}
-
 TEST_F(TrackLogTest, AFullLogKeepsItsLengthFarFromTheEquator) {
   for (int i = 0; i < 2 * kTrackCapacity + 7; ++i) AppendTrackPoint(MakeFix(Offset(kStart, 0, 100.0 * i)));
   EXPECT_EQ(GetTrackExtent().head, 6);

@@ -482,5 +482,34 @@ TEST_F(UploadSentences, AnOldTrackKeepsItsFirstLegAlsoWhereTheUnitStandsAtItsSta
   EXPECT_EQ(track[2].time - track[1].time, 600);
 }
 
+TEST_F(UploadSentences, ATrackStaysTogetherWhileTheUnitStandsAndItsOwnWayBeginsWhereItStood) {
+  const LatLon office = Degrees(49, 2);
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::EveryHundredth}) {
+    for (const char* date : {"251226", "261226"}) {
+      SCOPED_TRACE(Format("mode %d, of %s", static_cast<int>(mode), date));
+      WriteSettings(setting::TrackMode, mode);
+      DeliverFix(office);
+      DeliverFix(office);
+      ClearTrackLog();
+      for (int minute = 10; minute < 15; ++minute) {
+        EXPECT_TRUE(ParseTrackSentence(Format("49%d.000,N,00200.000,E,00100,M,11%d00.00,A,,%s", minute, minute, date)));
+        Advance(std::chrono::seconds(1));
+        DeliverFix(office);
+      }
+      EXPECT_EQ(GetTrackExtent().count, 5);
+
+      const WeekTime left = GetCurrentFix()->time;
+      for (int east = 10; east <= 500; east += 10) {
+        Advance(std::chrono::seconds(10));
+        DeliverFix(Offset(office, 0, east), 1);
+      }
+      FinishTrackRecording();
+      const TrackPoint first = GetTrackPoints().at(5);
+      EXPECT_LT(ComputeDistanceFast(first.Position(), office), 30);
+      EXPECT_LT(std::abs(first.time - left), 60);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace plotvista::test
