@@ -30,6 +30,7 @@ constexpr AutomaticMode kFine{.shortestStep = 4, .reach = 10, .reachTime = 2};
 constexpr double kLeastTurnSineSquared = 0.04;  // 11.5 degrees
 constexpr float kLeastClimb = 5;                // Metres; the height of a single receiver wanders by as much
 constexpr double kLongestGap = 15;              // Seconds; with RTK alone a fix may take 10
+constexpr double kLongestHostPause = 5;         // Seconds between two points of a track that a host sends
 constexpr double kLongestSilence = kTrackGapSeconds / 2;
 
 TrackLog& Log() { return TrackLog::Instance(); }
@@ -170,13 +171,8 @@ void RecordTrackIfDue(const FixRecord& fix) {
   const TrackMode mode = ReadSettings(setting::TrackMode);
   if (mode == TrackMode::Off) return;
   const WeekTime before = std::exchange(Log().lastTime, fix.time);
-  const bool followsGap = fix.time - before > kLongestGap;
-  if (Log().endsInSentPoint && !followsGap) {
-    if (ComputeDistanceFast(Log().lastSeen.position, fix.position) < kCoarse.reach) return;
-    Log().bends = {};
-    Log().lastSeen.time = before;
-    AppendTrackPoint(Log().lastSeen);  // The unit's own way begins where it stood
-  }
+  if (Log().sentAt && std::abs(fix.time - *Log().sentAt) < kLongestHostPause) return;
+  const bool followsGap = std::exchange(Log().sentAt, std::nullopt) || fix.time - before > kLongestGap;
   const AutomaticMode* automatic = AutomaticModeOf(mode);
   const bool goesOn = automatic && Log().recordedInThisRun && Log().extent.count > 0;
   if (goesOn && !followsGap) {
@@ -204,13 +200,12 @@ void AppendTrackPoint(const FixRecord& fix) {
   extent.count = std::min(extent.count + 1, kTrackCapacity);
   extent.head = (extent.head + 1) % kTrackCapacity;
   Log().ring[extent.head] = point;
-  Log().endsInSentPoint = false;
 }
 
 void AppendSentPoint(const FixRecord& fix) {
   const Lock lock = LockGlobalData();
   AppendTrackPoint(fix);
-  Log().endsInSentPoint = true;
+  Log().sentAt = Log().lastTime;
 }
 
 void AppendPassingPoint(const FixRecord& fix) {
@@ -257,7 +252,6 @@ void ResumeTrackRecording(Flags<TrackPause> ended) {
 void ClearTrackLog() {
   const Lock lock = LockGlobalData();
   Log().extent = {};
-  Log().endsInSentPoint = false;
 }
 
 float GetTrackRecordingInterval() {

@@ -52,7 +52,7 @@ std::vector<TrackPoint> GetTrackCorners();
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
 void AppendTrackPoint(const FixRecord& fix);
-/// The same for a point that a host sends. More may follow, so recording goes on only once the unit moves.
+/// The same for a point that a host sends. The unit's own way goes on when no more of them follow.
 void AppendSentPoint(const FixRecord& fix);
 /// The same for the unit's own place while its way goes on: it is no corner, and the next bend lies beyond it.
 void AppendPassingPoint(const FixRecord& fix);
@@ -86,7 +86,7 @@ struct TrackLog : Singleton<TrackLog> {
   std::array<TrackPoint, kTrackCapacity> ring;
   TrackExtent extent;
   Flags<TrackPause> pauses;
-  bool endsInSentPoint = false;
+  std::optional<WeekTime> sentAt;  ///< When a host sent a point, until recording goes on
 
   // The automatic modes
   bool recordedInThisRun = false;

@@ -511,5 +511,37 @@ TEST_F(UploadSentences, ATrackStaysTogetherWhileTheUnitStandsAndItsOwnWayBeginsW
   }
 }
 
+TEST_F(UploadSentences, ATrackStaysTogetherWhileTheUnitDrives) {
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::AutoFine, TrackMode::EveryHundredth}) {
+    WriteSettings(setting::TrackMode, mode);
+    DeliverFix(Degrees(49, 2));
+    DeliverFix(Degrees(49, 2));
+    ClearTrackLog();
+    for (int second = 10; second < 60; ++second) {
+      EXPECT_TRUE(ParseTrackSentence(Format("49%d.000,N,00200.000,E,00000,M,1100%d.00,A", second, second)));
+      Advance(std::chrono::seconds(1));
+      DeliverFix(Offset(Degrees(49, 2), 0, 20 * (second - 9)), 20);
+    }
+    EXPECT_EQ(GetTrackExtent().count, 50) << static_cast<int>(mode);
+  }
+}
+
+TEST_F(UploadSentences, ASmallPlotIsRecordedAlsoAfterATrackFromAHost) {
+  for (const TrackMode mode : {TrackMode::AutoFine, TrackMode::EveryHundredth}) {
+    WriteSettings(setting::TrackMode, mode);
+    DeliverFix(Degrees(49, 2));
+    DeliverFix(Degrees(49, 2));
+    ClearTrackLog();
+    EXPECT_TRUE(ParseTrackSentence("4910.000,N,00200.000,E,00000,M,110000.00,A"));
+    for (int round = 0; round < 2; ++round) {
+      for (const auto& [north, east] : {std::pair{0, 10}, {0, 20}, {10, 20}, {20, 20}, {20, 10}, {20, 0}, {10, 0}}) {
+        Advance(std::chrono::seconds(10));
+        DeliverFix(Offset(Degrees(49, 2), north, east), 1);
+      }
+    }
+    EXPECT_GE(GetTrackExtent().count, 5) << static_cast<int>(mode);
+  }
+}
+
 }  // namespace
 }  // namespace plotvista::test
