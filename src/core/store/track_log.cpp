@@ -171,7 +171,7 @@ void RecordTrackIfDue(const FixRecord& fix) {
   const TrackMode mode = ReadSettings(setting::TrackMode);
   if (mode == TrackMode::Off) return;
   const WeekTime before = std::exchange(Log().lastTime, fix.time);
-  if (Log().sentAt && std::abs(fix.time - *Log().sentAt) < kLongestHostPause) return;
+  if (Log().sentAt && std::abs(before - *Log().sentAt) < kLongestHostPause) return;
   const bool followsGap = std::exchange(Log().sentAt, std::nullopt) || fix.time - before > kLongestGap;
   const AutomaticMode* automatic = AutomaticModeOf(mode);
   const bool goesOn = automatic && Log().recordedInThisRun && Log().extent.count > 0;
@@ -206,6 +206,11 @@ void AppendSentPoint(const FixRecord& fix) {
   const Lock lock = LockGlobalData();
   AppendTrackPoint(fix);
   Log().sentAt = Log().lastTime;
+}
+
+void SkipSentPoint() {
+  const Lock lock = LockGlobalData();
+  if (Log().sentAt) Log().sentAt = Log().lastTime;
 }
 
 void AppendPassingPoint(const FixRecord& fix) {

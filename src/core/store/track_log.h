@@ -54,6 +54,8 @@ void RecordTrackIfDue(const FixRecord& fix);
 void AppendTrackPoint(const FixRecord& fix);
 /// The same for a point that a host sends. The unit's own way goes on when no more of them follow.
 void AppendSentPoint(const FixRecord& fix);
+/// For one that tells nothing new, as from a stop in the host's track: others may follow.
+void SkipSentPoint();
 /// The same for the unit's own place while its way goes on: it is no corner, and the next bend lies beyond it.
 void AppendPassingPoint(const FixRecord& fix);
 /// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since

@@ -110,7 +110,9 @@ bool ParseTrackSentence(std::string_view fields) {
     return false;
 
   const Lock lock = LockGlobalData();
-  if (!IsNextToNewestPoint(*position, *time) && !HasPoint(*position, *time)) {
+  if (IsNextToNewestPoint(*position, *time) || HasPoint(*position, *time)) {
+    SkipSentPoint();
+  } else {
     AppendSentPoint({.position = *position, .height = static_cast<float>(height), .time = *time});
   }
   return true;

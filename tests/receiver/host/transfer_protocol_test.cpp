@@ -526,6 +526,22 @@ TEST_F(UploadSentences, ATrackStaysTogetherWhileTheUnitDrives) {
   }
 }
 
+TEST_F(UploadSentences, ATrackStaysTogetherAlsoWithAStopInItAndWhereFixesAreLate) {
+  for (const auto& [fixInterval, stop] : {std::pair{1, 20}, {7, 0}}) {
+    SCOPED_TRACE(fixInterval);
+    DeliverFix(Degrees(49, 2));
+    DeliverFix(Degrees(49, 2));
+    ClearTrackLog();
+    for (int second = 0; second < 60; ++second) {
+      const int minute = second < 20 ? second : std::max(20, second - stop);
+      EXPECT_TRUE(ParseTrackSentence(Format("49%02d.000,N,00300.000,E,00000,M,1100%02d.00,A", minute, second)));
+      Advance(std::chrono::seconds(1));
+      if (second % fixInterval == 0) DeliverFix(Degrees(49, 2));
+    }
+    EXPECT_EQ(GetTrackExtent().count, 60 - stop);
+  }
+}
+
 TEST_F(UploadSentences, ASmallPlotIsRecordedAlsoAfterATrackFromAHost) {
   for (const TrackMode mode : {TrackMode::AutoFine, TrackMode::EveryHundredth}) {
     WriteSettings(setting::TrackMode, mode);
