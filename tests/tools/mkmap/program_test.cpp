@@ -3,6 +3,7 @@
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_paths.h"
+#include "tools/mkmap/import/geojson.h"
 #include "tools/mkmap/import/layer_table.h"
 
 namespace plotvista::mkmap {
@@ -26,6 +27,8 @@ TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
       {WithSecondFeature(R"({"type":"Circle"})"), "no known type"},
       {WithSecondFeature(R"({"type":"Point","coordinates":[1,2]})"), "no feature has the tags"},
       {R"({"features":[7]})", "in.geojson: feature 1"},
+      {R"({"features":[7],"crs":{"type":"name","properties":{"name":"EPSG:4267"}}})",
+       "in.geojson: its coordinates are"},
       {"[]", "FeatureCollection"},
       {"{\n\"features\":[", "line 2"},
   };
@@ -91,6 +94,43 @@ TEST(MkmapProgram, WarnsOfLettersThatTheUnitDoesNotHave) {
                           test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / "out.imi"});
     EXPECT_EQ(result.exitCode, 0);
     EXPECT_EQ(result.errors.find("1 of the names") != std::string::npos, warned) << result.errors;
+  }
+}
+
+/// As GIS programs, map servers and databases write it.
+TEST(GeoJson, IsReadInWgs84Only) {
+  const auto named = [](const std::string& name) {
+    return R"({"type":"name","properties":{"name":")" + name + R"("}})";
+  };
+  const std::pair<std::string, bool> cases[] = {
+      {"null", true},
+      {named("urn:ogc:def:crs:OGC:1.3:CRS84"), true},
+      {named("http://www.opengis.net/def/crs/OGC/1.3/CRS84"), true},
+      {named("EPSG:4326"), true},
+      {named("urn:ogc:def:crs:EPSG::4326"), true},
+      {named("urn:ogc:def:crs:EPSG:6.9:4326"), true},
+      {named("http://www.opengis.net/gml/srs/epsg.xml#4326"), true},
+      {named("EPSG:4979"), true},
+      {named("WGS 84"), true},
+      {R"("EPSG:4326")", true},
+      {R"({"type":"EPSG","properties":{"code":4326}})", true},
+      {named("urn:ogc:def:crs:EPSG::4267"), false},
+      {named("EPSG:3857"), false},
+      {named("WGS 84 / UTM zone 33N"), false},
+      {R"("EPSG:4267")", false},
+      {R"({"type":"EPSG","properties":{"code":"4267"}})", false},
+      {R"({"type":"link","properties":{"href":"http://spatialreference.org/ref/epsg/4267/","type":"proj4"}})", false},
+  };
+  for (const auto& [crs, isWgs84] : cases) {
+    const std::string member = R"("crs":)" + crs + ",";
+    const std::string point = R"("type":"Point","coordinates":[1,2]}}]})";
+    const std::string start = R"("features":[{"type":"Feature",)";
+    for (const std::string& text :
+         {"{" + member + start + R"("geometry":{)" + point, "{" + start + member + R"("geometry":{)" + point,
+          "{" + start + R"("geometry":{)" + member + point}) {
+      const Result<std::vector<SourceFeature>> read = ParseGeoJson(text);
+      EXPECT_EQ(static_cast<bool>(read), isWgs84) << text;
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -22,6 +23,31 @@ const Json& MemberOf(const Json& object, const char* key) {
   static const Json kNull;
   const auto found = object.find(key);
   return found == object.end() ? kNull : *found;
+}
+
+std::string TextOf(const Json& value) { return value.is_string() ? value.get<std::string>() : value.dump(); }
+
+bool IsPlainValue(const Json& value) { return value.is_primitive() && !value.is_null(); }
+
+/// Empty when `crs` names none.
+std::string NameOfCrs(const Json& crs) {
+  for (const char* key : {"name", "code", "href"}) {
+    const Json& name = MemberOf(MemberOf(crs, "properties"), key);
+    if (IsPlainValue(name)) return TextOf(name);
+  }
+  return IsPlainValue(crs) ? TextOf(crs) : "";
+}
+
+/// GeoJSON is in WGS 84 unless it has a member "crs", which RFC 7946 has dropped but many programs write: on the whole,
+/// a feature or a geometry.
+Result<void> CheckCrs(const Json& object) {
+  // Behind the authority, as in "EPSG:4326" and "urn:ogc:def:crs:OGC:1.3:CRS84".
+  constexpr std::string_view kNamesOfWgs84[] = {"4326", "4979", "CRS84", "CRS84h", "84", "WGS84", "WGS 84"};
+  const std::string name = NameOfCrs(MemberOf(object, "crs"));
+  const std::string_view code = std::string_view(name).substr(name.find_last_of(":/#") + 1);
+  const auto isCode = [code](std::string_view known) { return EqualsIgnoringCase(code, known); };
+  if (name.empty() || std::ranges::any_of(kNamesOfWgs84, isCode)) return {};
+  return Failure{"its coordinates are in " + name + ", not in WGS 84"};
 }
 
 template <typename T>
@@ -89,6 +115,9 @@ Result<void> ReadShape(const Json& geometry, SourceFeature& feature) {
 Result<void> ReadGeometry(const Json& item, SourceFeature& feature) {
   if (MemberOf(item, "type") != "Feature") return Failure{"it is not of type Feature"};
   const Json& geometry = MemberOf(item, "geometry");
+  for (const Json* object : {&item, &geometry}) {
+    if (Result<void> checked = CheckCrs(*object); !checked) return checked;
+  }
   if (geometry.is_null()) return {};
   if (MemberOf(geometry, "type") != "GeometryCollection") return ReadShape(geometry, feature);
   for (const Json& shape : MemberOf(geometry, "geometries")) {
@@ -96,10 +125,6 @@ Result<void> ReadGeometry(const Json& item, SourceFeature& feature) {
   }
   return {};
 }
-
-std::string TextOf(const Json& value) { return value.is_string() ? value.get<std::string>() : value.dump(); }
-
-bool IsPlainValue(const Json& value) { return value.is_primitive() && !value.is_null(); }
 
 SourceFeature Identify(const Json& item, std::size_t number) {
   SourceFeature feature{.description = Format("feature %zu", number)};
@@ -160,6 +185,7 @@ Result<std::vector<SourceFeature>> ParseGeoJson(std::string_view text) {
   const Result<Json> rest = ParseJson(text, intake);
   if (!rest) return rest.Error();
   if (!MemberOf(*rest, "features").is_array()) return Failure{"not a GeoJSON FeatureCollection"};
+  if (Result<void> checked = CheckCrs(*rest); !checked) return checked.Error();
   if (intake.failure) return *std::move(intake.failure);
   return std::move(intake.features);
 }
