@@ -1,6 +1,7 @@
 #include "receiver/host/file_commands.h"
 
 #include "core/alarms/alarms.h"
+#include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "core/store/storage_volume.h"
 #include "mapstore/container/map_containers.h"
@@ -70,7 +71,13 @@ const Folder& TransferFolder(std::string_view volumeField) {
   return VolumeFolder(volumeField == kInternalVolumeField ? Volume::Internal : Volume::Card);
 }
 
+/// The next save would write over a "MEMORY.DAT" from a host, and until then the unit's own would be gone.
+bool HoldsStores(const Folder& folder, std::string_view name) {
+  return CompareFolded(name, kMemoryFileName) == 0 && folder.Path() == VolumeFolder(Volume::Internal).Path();
+}
+
 bool MayChange(const Folder& folder, std::string_view name) {
+  if (HoldsStores(folder, name)) return false;
   const std::optional<FileListEntry> entry = folder.Find(name);
   return !entry ||
          (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));

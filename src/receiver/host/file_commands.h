@@ -11,8 +11,9 @@ namespace plotvista {
 
 /// Lets a host list, fetch, store and delete the files of the two volumes.
 ///
-/// A file in use, such as the open job or a recording, can be fetched but neither replaced nor deleted. An upload
-/// replaces a file only once it is complete; of a new file, as much stays as has arrived.
+/// A file in use, such as the open job or a recording, can be fetched but neither replaced nor deleted; nor can the
+/// unit's "MEMORY.DAT". An upload replaces a file only once it is complete; of a new file, as much stays as has
+/// arrived.
 class FileCommands {
  public:
   /// `fields` stands after the command word: "FIRST", "NEXT", "INFO,name", "DOWNLOAD,name" ...

@@ -248,6 +248,28 @@ TEST_F(FileTransferThreads, AFileInUseIsNeitherDeletedNorReplaced) {
   }
 }
 
+// The next save would write over what a host has sent, also on a unit that has not saved yet.
+TEST_F(FileTransferThreads, TheStoresInTheInternalMemoryCanOnlyBeFetched) {
+  for (const bool isSaved : {false, true}) {
+    ASSERT_TRUE(!isSaved || SaveMemoryFile());
+    for (const std::string name : {"MEMORY.DAT", "memory.dat", "Memory.dat.,1"}) {
+      EXPECT_THAT(Ask("$PQVWCMD,FIL,UPLOAD," + name), ElementsAre(kUnable)) << name << isSaved;
+      EXPECT_THAT(Ask("$PQVWCMD,FIL,DELETE," + name), ElementsAre(kUnable)) << name << isSaved;
+    }
+  }
+  const std::string stores = ReadText(PathOf(kMemoryFileName));
+  Say("$PQVWCMD,FIL,DOWNLOAD,memory.dat");
+  RunPeer("rx -c backup");
+  EXPECT_TRUE(ReadText(office_ / "backup") == Padded(stores, '\0'));
+
+  InsertCard();
+  Exchange(WithChecksum("$PQVWCMD,FIL,UPLOAD,MEMORY.DAT,2"), "C");
+  Exchange(CrcBlock(1, "a copy"), kAck);
+  EndUpload();
+  EXPECT_THAT(HearAll(), IsEmpty());
+  EXPECT_EQ(ReadText(PathOf(kMemoryFileName, Volume::Card)), Padded("a copy", '\x1A'));
+}
+
 TEST_F(FileTransferThreads, ADownloadHasWhatIsInTheFileWhenTheHostIsReady) {
   WriteText(PathOf("A.BIN"), "old");
   Say("$PQVWCMD,FIL,DOWNLOAD,A.BIN");
