@@ -14,6 +14,11 @@ namespace plotvista::demo {
 namespace {
 
 constexpr std::string_view kCorrectionsPort = "COM2:";
+
+// The registry has these names alone, so that they hold wherever the device folder is moved.
+constexpr std::string_view kReceiverLink = "stand-in-receiver";
+constexpr std::string_view kCorrectionsLink = "stand-in-base";
+
 constexpr GeodeticPosition kTownCentre{{ToRadians(49.2), ToRadians(9.9)}, 450};
 constexpr int kStreetZoomLevel = 4;
 
@@ -26,14 +31,24 @@ Result<void> CopyMaps(const Folder& builtMaps) {
   return {};
 }
 
+/// A port that leads to the stand-in's link of another device folder, mostly where this one was before, gets our own.
+Result<void> BringPortAlong(std::string_view port, std::string_view link, const std::filesystem::path& deviceFolder) {
+  Registry& registry = Registry::Instance();
+  const std::optional<std::filesystem::path> device = registry.PortDevice(port);
+  if (!device || device->filename() != link || *device == deviceFolder / link) return {};
+  return registry.MapPort(port, link);
+}
+
 Result<void> ConnectPorts(const std::filesystem::path& deviceFolder) {
   Registry& registry = Registry::Instance();
-  if (registry.PortDevice(kReceiverPortName)) return {};
+  if (registry.PortDevice(kReceiverPortName)) {
+    const Result<void> corrections = BringPortAlong(kCorrectionsPort, kCorrectionsLink, deviceFolder);
+    return corrections ? BringPortAlong(kReceiverPortName, kReceiverLink, deviceFolder) : corrections;
+  }
   for (const Result<void>& step :
-       {registry.MapPort(kCorrectionsPort, CorrectionsLinkIn(deviceFolder)), registry.AddActiveDriver(kCorrectionsPort),
+       {registry.MapPort(kCorrectionsPort, kCorrectionsLink), registry.AddActiveDriver(kCorrectionsPort),
         registry.Write(kDgpsConfigurationKey, "ComPort", kCorrectionsPort),
-        registry.Write(kDgpsConfigurationKey, "ModeIndex", "1"),
-        registry.MapPort(kReceiverPortName, ReceiverLinkIn(deviceFolder))}) {
+        registry.Write(kDgpsConfigurationKey, "ModeIndex", "1"), registry.MapPort(kReceiverPortName, kReceiverLink)}) {
     if (!step) return step;
   }
   return {};
@@ -62,12 +77,10 @@ Result<void> WriteFirstSettings() {
 
 }  // namespace
 
-std::filesystem::path ReceiverLinkIn(const std::filesystem::path& deviceFolder) {
-  return deviceFolder / "stand-in-receiver";
-}
+std::filesystem::path ReceiverLinkIn(const std::filesystem::path& deviceFolder) { return deviceFolder / kReceiverLink; }
 
 std::filesystem::path CorrectionsLinkIn(const std::filesystem::path& deviceFolder) {
-  return deviceFolder / "stand-in-base";
+  return deviceFolder / kCorrectionsLink;
 }
 
 Result<void> PrepareDemoDevice(const std::filesystem::path& deviceFolder, const std::filesystem::path& builtMaps) {

@@ -26,8 +26,8 @@ Result<void> Run(const Options& options) {
   if (!claim) return claim.Error();
   if (options.tour) return PlayTour(options.folder, std::cout);
 
+  if (Result<void> prepared = PrepareDemoDevice(*deviceFolder, options.folder); !prepared) return prepared;
   const std::filesystem::path absolute = std::filesystem::absolute(*deviceFolder);
-  if (Result<void> prepared = PrepareDemoDevice(absolute, options.folder); !prepared) return prepared;
   std::cout << ReceiverLinkIn(absolute).string() << '\n' << CorrectionsLinkIn(absolute).string() << '\n';
   return {};
 }
