@@ -38,6 +38,7 @@ const Situation kSituations[] = {
     {"SetUpCloseByInRtcm2", "rtcm2 at:0 send:30 tell:0 send:3 =0 off:20 at:4 tell:4 send:3 =4 lost"},
     {"SetUpCloseByAndToldLater", "at:0 tell:0 send:3 =0 off:20 at:4 send:9 none tell:4 send:3 =4 lost"},
     {"StartedAgainAndNotTold", "at:0 tell:0 send:3 =0 off:20 at:0 send:30 none send:3 =0 lost"},
+    {"StartedAgainTwice", "at:0 tell:0 send:3 =0 off:20 at:0 send:9 off:15 at:4 send:30 none tell:4 send:3 =4 lost"},
     {"StartedAgainWithOneSatellite",
      "rtcm2 at:0 send:30 tell:0 send:3 =0 off:20 at:0 sees:1 tell:0 send:9 sees:9 send:3 =0 lost"},
     {"HoldsNoCarrier", "at:0 tell:0 send:9 =0 loses send:3 =0 lost off:9 send:32 =0 send:3 =0"},

@@ -114,9 +114,12 @@ bool StationTracker::TrustRanges(const BaseEpoch& received, GpsTime now) {
   }
   lastReceived_ = received;
   if (!doubt_) return true;
-  if (std::abs(now - doubtSince_) <= doubt_->longest) return false;
-  const bool forgets = std::exchange(doubt_, nullptr)->forgets;
-  forgets ? ForgetCoordinate() : lastReduced_.reset();
+  const bool forgets = doubt_->forgets;
+  if (std::abs(now - doubtSince_) > doubt_->longest) {
+    doubt_ = nullptr;
+    if (forgets) ForgetCoordinate();
+  }
+  // Those of a station that has started again may show that it does so once more.
   return !forgets;
 }
 

@@ -61,7 +61,7 @@ class StationTracker {
   bool UpdateAntenna(RTCM30MessageStore& store);
   /// For the time of each epoch of observations.
   void HearAt(GpsTime time);
-  /// For each epoch of ranges, as they were received. False while they are in doubt.
+  /// For each epoch of ranges, as they were received. False while they do not belong to the coordinate held.
   bool TrustRanges(const BaseEpoch& received, GpsTime now);
   /// With which the last epoch of ranges was reduced; that of the coordinate held when there was none.
   Vector3 LastPosition() const;

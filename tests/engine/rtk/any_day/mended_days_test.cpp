@@ -52,6 +52,8 @@ constexpr MendedDay kMendedDays[] = {
     {"a base that was replaced by one with RTCM 3 was taken to be where it had been",
      "seed=51 hour=3 rtcm=2 | 198 base-replaced 6 20 | 500 walk 0 1"},
     {"and one that was moved, until it told its position", "seed=3 position=30 | 182 base-moved 2 30"},
+    {"the same soon after another start",
+     "seed=1 hour=12 position=30 | 159 base-restart 0 22 | 197 base-moved 4.6 14 | 470 walk 1 10"},
 };
 
 TEST(MendedDays, StayMended) {
