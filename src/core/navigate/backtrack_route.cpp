@@ -18,7 +18,7 @@ namespace {
 void CloseTrail() {
   const auto fix = GetCurrentFix();
   const bool endsTrail = fix && fix->IsMeasured() && GetTrackExtent().count > 0;
-  if (endsTrail && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendPassingPoint(*fix);
+  if (endsTrail && ReadSettings(setting::TrackMode) != TrackMode::Off) AppendSavedPlace(*fix);
 }
 
 std::optional<std::string> FindFreeNamePrefix() {

@@ -16,8 +16,6 @@ namespace plotvista {
 namespace {
 
 constexpr std::size_t kCheckOffset = 64016;
-constexpr std::int16_t kCorner = 0;
-constexpr std::int16_t kClimb = 1;
 
 /// Metres and seconds.
 struct AutomaticMode {
@@ -50,10 +48,10 @@ const TrackPoint& PointAtAge(int age) {
   return Log().ring[(Log().extent.head + kTrackCapacity - age) % kTrackCapacity];
 }
 
-/// The oldest point when there is none.
+/// From which the way to the next is measured. The oldest point when there is none.
 const TrackPoint& NewestCorner() {
   int age = 0;
-  while (age + 1 < Log().extent.count && !PointAtAge(age).isCorner) ++age;
+  while (age + 1 < Log().extent.count && PointAtAge(age).kind != TrackPointKind::Corner) ++age;
   return PointAtAge(age);
 }
 
@@ -84,19 +82,19 @@ void AutoTrackFilter(const FixRecord& fix, const AutomaticMode& mode) {
   const bool turns = Log().bends.Detect(step, reachedSquared, limits);
   const bool climbs = speed >= kSlowestMotion && std::abs(bend.height - PointAtAge(0).height) >= kLeastClimb;
   if (!turns && !climbs) return;
-  AppendTrackPoint(bend);
-  Log().ring[Log().extent.head].isCorner = turns;
+  AppendTrackPoint(bend, turns ? TrackPointKind::Corner : TrackPointKind::Passing);
 }
 
 /// The next leg would seem to follow a night. So of a long stop the track has its beginning and, in a second point at
 /// the same place, until when the unit was there.
 void KeepNewestPointRecent(const FixRecord& fix) {
   if (fix.time - PointAtAge(0).time < kLongestSilence) return;
-  if (ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= kCoarse.reach) AppendPassingPoint(Log().lastSeen);
+  if (ComputeDistanceFast(PointAtAge(0).Position(), fix.position) >= kCoarse.reach) {
+    AppendTrackPoint(Log().lastSeen, TrackPointKind::Passing);
+  }
   const TrackPoint stop = PointAtAge(0);
   if (Log().extent.count == 1 || PointAtAge(1).Position() != stop.Position()) {
-    AppendTrackPoint({.position = stop.Position(), .height = stop.height});
-    Log().ring[Log().extent.head].isCorner = false;
+    AppendTrackPoint({.position = stop.Position(), .height = stop.height}, TrackPointKind::Passing);
   }
   Log().ring[Log().extent.head].time = Log().lastSeen.time = fix.time;
 }
@@ -109,7 +107,7 @@ void WritePoint(ByteWriter& out, const TrackPoint& point) {
   out.I32(point.mercator.x);
   out.I32(point.mercator.y);
   out.I16(static_cast<std::int16_t>(point.time.week));
-  out.I16(point.isCorner ? kCorner : kClimb);
+  out.I16(static_cast<std::int16_t>(point.kind));
 }
 
 TrackPoint ReadPoint(ByteReader& in) {
@@ -120,7 +118,7 @@ TrackPoint ReadPoint(ByteReader& in) {
   point.height = in.F32();
   point.mercator = {in.I32(), in.I32()};
   point.time.week = in.I16();
-  point.isCorner = in.I16() != kClimb;
+  point.kind = TrackPointKind{in.I16()};
   return point;
 }
 
@@ -161,8 +159,8 @@ std::vector<TrackPoint> GetTrackPoints() {
 
 std::vector<TrackPoint> GetTrackCorners() {
   std::vector<TrackPoint> points = GetTrackPoints();
-  if (!points.empty()) points.front().isCorner = points.back().isCorner = true;
-  std::erase_if(points, [](const TrackPoint& point) { return !point.isCorner; });
+  if (!points.empty()) points.front().kind = points.back().kind = TrackPointKind::Corner;
+  std::erase_if(points, [](const TrackPoint& point) { return point.kind == TrackPointKind::Passing; });
   return points;
 }
 
@@ -184,12 +182,13 @@ void RecordTrackIfDue(const FixRecord& fix) {
   KeepNewestPointRecent(fix);
 }
 
-void AppendTrackPoint(const FixRecord& fix) {
+void AppendTrackPoint(const FixRecord& fix, TrackPointKind kind) {
   const TrackPoint point{.time = fix.time,
                          .latitude = static_cast<float>(fix.position.latitude),
                          .longitude = static_cast<float>(fix.position.longitude),
                          .height = fix.height,
-                         .mercator = PositionToMercator(fix.position)};
+                         .mercator = PositionToMercator(fix.position),
+                         .kind = kind};
   const Lock lock = LockGlobalData();
   TrackExtent& extent = Log().extent;
   float growth = extent.count == 0 ? 0 : ComputeDistanceFast(PointAtAge(0).Position(), point.Position());
@@ -213,11 +212,13 @@ void SkipSentPoint() {
   if (Log().sentAt) Log().sentAt = Log().lastTime;
 }
 
-void AppendPassingPoint(const FixRecord& fix) {
+void AppendSavedPlace(const FixRecord& fix) {
   const Lock lock = LockGlobalData();
-  AppendTrackPoint(fix);
-  Log().ring[Log().extent.head].isCorner = false;
-  Log().lastSeen = fix;
+  TrackPoint& newest = Log().ring[Log().extent.head];
+  const bool isThere = ComputeDistanceFast(newest.Position(), fix.position) <= kCoarse.shortestStep;
+  if (newest.kind == TrackPointKind::SavedPlace && isThere) newest.kind = TrackPointKind::Passing;
+  AppendTrackPoint(fix, TrackPointKind::SavedPlace);
+  Log().lastSeen = fix;  // The next bend lies beyond it.
 }
 
 void FinishTrackRecording() {

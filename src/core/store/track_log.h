@@ -20,15 +20,19 @@ inline constexpr int kTrackCapacity = 2000;
 /// Points that lie so far apart are not of one way: between them the unit was off, and may have been carried elsewhere.
 inline constexpr double kTrackGapSeconds = 4 * 3600;
 
+enum class TrackPointKind : std::int16_t {
+  Corner = 0,
+  Passing = 1,     ///< On a straight way, for its height or before a long stop, or the end of such a stop
+  SavedPlace = 2,  ///< Where a route was made of the track. A corner too, but the next may be close to it.
+};
+
 struct TrackPoint {
   WeekTime time;
   float latitude = 0;  ///< Radians
   float longitude = 0;
   float height = 0;  ///< Metres above the ellipsoid
   MercatorPoint mercator;
-  /// False for the end of a long stop, and for a point on a straight way that was recorded for its height, before such
-  /// a stop, or while a route was made of the track.
-  bool isCorner = true;
+  TrackPointKind kind = TrackPointKind::Corner;
 
   LatLon Position() const { return {latitude, longitude}; }
   bool operator==(const TrackPoint&) const = default;
@@ -51,13 +55,13 @@ std::vector<TrackPoint> GetTrackCorners();
 /// Records the fix when the track mode asks for it; in the automatic modes, the bend that the fix reveals.
 void RecordTrackIfDue(const FixRecord& fix);
 /// Records the fix whatever the mode. A full log loses its oldest point.
-void AppendTrackPoint(const FixRecord& fix);
+void AppendTrackPoint(const FixRecord& fix, TrackPointKind kind = TrackPointKind::Corner);
 /// The same for a point that a host sends. The unit's own way goes on when no more of them follow.
 void AppendSentPoint(const FixRecord& fix);
 /// For one that tells nothing new, as from a stop in the host's track: others may follow.
 void SkipSentPoint();
-/// The same for the unit's own place while its way goes on: it is no corner, and the next bend lies beyond it.
-void AppendPassingPoint(const FixRecord& fix);
+/// The same for the place where the user makes a route of the track. It takes over from one made at the same place.
+void AppendSavedPlace(const FixRecord& fix);
 /// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
 /// the last one is recorded now.
 void FinishTrackRecording();

@@ -88,11 +88,36 @@ TEST_F(BacktrackTest, ARouteMadeUnderWayCostsTheTrackNoCorner) {
     for (int east = 2; east <= 500; east += 2) DeliverFix(Offset(kHome, 500, east), 1.4F, kHalfPi);
 
     ASSERT_TRUE(StartTrackBack());
-    EXPECT_EQ(GetTrackBackLegCount(), 2) << toCorner;
+    EXPECT_EQ(GetTrackBackLegCount(), toCorner < 50 ? 2 : 3) << "it passes where the route was made";
     EXPECT_LT(ComputeDistanceBearing(GetWaypoint(*GetTargetWaypoint())->position, Offset(kHome, 500, 0)).length, 11)
         << toCorner;
     EXPECT_LT(GetTrackExtent().length, 1000) << "it never goes back";
     ResetTrackBack();
+  }
+}
+
+TEST_F(BacktrackTest, ThePlaceWhereARouteWasMadeIsOnTheNextOne) {
+  const LatLon door = Offset(kHome, 500, 30);
+  for (const TrackMode mode : {TrackMode::AutoCoarse, TrackMode::AutoFine, TrackMode::EveryTenth}) {
+    WriteSettings(setting::TrackMode, mode);
+    ClearTrackLog();
+    for (int north = 0; north <= 500; north += 2) DeliverFix(Offset(kHome, north, 0), 1.4F);
+    for (int east = 2; east <= 30; east += 2) DeliverFix(Offset(kHome, 500, east), 1.4F, kHalfPi);
+    for (const double wander : {2, 0}) {
+      for (int second = 0; second < 300; ++second) DeliverFix(Offset(door, 0, wander), 0);
+      EXPECT_GT(CreateBacktrackRoute(), 0);
+    }
+    for (int east = 28; east >= 0; east -= 2) DeliverFix(Offset(kHome, 500, east), 1.4F, 3 * kHalfPi);
+    for (int north = 502; north <= 1000; north += 2) DeliverFix(Offset(kHome, north, 0), 1.4F);
+
+    const int route = *FindFreeRoute();
+    EXPECT_GT(CreateBacktrackRoute(), 0);
+    EXPECT_EQ(std::ranges::count_if(GetRoute(route)->points,
+                                    [door](RoutePointRef point) {
+                                      return ComputeDistanceBearing(door, GetWaypoint(point.slot)->position).length < 5;
+                                    }),
+              1)
+        << static_cast<int>(mode);
   }
 }
 
