@@ -161,10 +161,9 @@ void ChooseMap(const MapSlot& slot) {
     if (file.IsAt(present)) presentId = i;
     ++i;
   }
-  TheDesktop().Add<ChoiceList>(slot.title, options, presentId, [slot, files, presentId](int chosen) {
+  TheDesktop().Add<ChoiceList>(slot.title, options, presentId, [slot, files](int chosen) {
     const MapCatalogEntry file = chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : files[chosen];
-    if (!slot.IsInUse(file)) return UseMap(slot, file);
-    if (chosen != presentId) StoreChoice(slot, file);
+    slot.IsInUse(file) ? StoreChoice(slot, file) : UseMap(slot, file);  // The settings may name another by now.
   });
 }
 

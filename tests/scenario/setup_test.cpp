@@ -21,6 +21,7 @@
 #include "platform/registry.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
+#include "receiver/host/file_commands.h"
 #include "surveydata/control_points.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
@@ -423,6 +424,23 @@ TEST_F(SetupByKeys, ALookAtTheMapsChangesNothingWhileTheirCardIsOut) {
   StartAtPage(PageId::Map).Refresh();
   Change({"Select Map", "Raster Map"});
   EXPECT_EQ(ReadSettings(setting::RasterMapName), "photo.tif");
+}
+
+TEST_F(SetupByKeys, TheMapInUseStaysWhenItIsChosenThoughTheNextStartWasToHaveAnother) {
+  InstallBuiltMap(ContainerSlot::Detail);
+  std::filesystem::copy_file(PathOf("detail00.imi"), PathOf("TOWN.IMI"));
+  std::filesystem::copy_file(PathOf(kDefaultBaseMapName), PathOf("WORLD.VXB"));
+  WithStoredData([] { WriteSettings(setting::BaseMapName, "WORLD.VXB"); });
+  StartAtPage(PageId::Map);
+  ChangeWithConsent({"Clear Memory", "Reset default"});
+  ASSERT_EQ(ReadSettings(setting::BaseMapName), kDefaultBaseMapName);
+  ASSERT_TRUE(SelectMapFile("20TOWN.IMI")) << "as a host does";
+
+  Change({"Select Map", "Basemap", "WORLD.VXB"});
+  Change({"Select Map", "Detail Map", "detail00.imi"});
+  StartAtPage(PageId::Map);
+  OpenSetup({"Select Map"});
+  Screen().ExpectTexts({"WORLD.VXB", "detail00.imi"});
 }
 
 TEST_F(SetupByKeys, TheSimulatorMovesTheUnitAsTypedUntilTheReceiverTakesOverAgain) {
