@@ -19,13 +19,14 @@ AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view t
 bool AddActiveAlarm(const AlarmRecord& alarm) {
   const Lock lock = LockGlobalData();
   std::vector<AlarmRecord>& active = Lists().activeAlarmList;
-  const auto isReplaced = [&alarm](const AlarmRecord& earlier) {
-    return earlier.type == alarm.type && earlier.reference == alarm.reference &&
-           (earlier.place != alarm.place || earlier.left);
+  const auto isSame = [&alarm](const AlarmRecord& earlier) {
+    return earlier.type == alarm.type && earlier.reference == alarm.reference;
   };
-  std::erase_if(active, isReplaced);
-  std::erase_if(Lists().pendingAlarmList, isReplaced);
-  if (IsAlarmActive(alarm.type, alarm.reference)) return false;
+  std::erase_if(active, [&](const AlarmRecord& earlier) {
+    return isSame(earlier) && (earlier.place != alarm.place || earlier.left);
+  });
+  if (std::ranges::any_of(active, isSame)) return false;
+  std::erase_if(Lists().pendingAlarmList, isSame);  // Nobody has seen the earlier one yet.
   if (active.size() == kMaxActiveAlarms) {
     const auto arrival = std::ranges::find(active, AlarmType::AlarmArrival, &AlarmRecord::type);
     active.erase(arrival != active.end() ? arrival : active.begin());

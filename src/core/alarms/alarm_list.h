@@ -50,9 +50,10 @@ inline constexpr std::size_t kMaxActiveAlarms = 10;
 /// A record with the present time.
 AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view text, int reference = -1);
 
-/// Makes the alarm active and queues its notice; false when it is active already. In a full list it takes the place
-/// of the oldest arrival, or else of the oldest alarm. Slots are used again, so an arrival at another place in the
-/// same slot is a new one, and replaces the earlier; so does one at a place that the unit had left.
+/// Makes the alarm active and queues its notice, in place of one that still waits; false when it is active already. In
+/// a full list it takes the place of the oldest arrival, or else of the oldest alarm. Slots are used again, so an
+/// arrival at another place in the same slot is a new one, and replaces the earlier; so does one at a place that the
+/// unit had left.
 bool AddActiveAlarm(const AlarmRecord& alarm);
 /// Removes every active alarm of the type, with its notice. The next one of the type is then heard again.
 void RemoveAlarm(AlarmType type);

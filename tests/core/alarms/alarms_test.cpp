@@ -79,6 +79,25 @@ TEST_F(AlarmTest, EachTimeAWaypointIsTheTargetItsArrivalIsAnnounced) {
   }
 }
 
+TEST_F(AlarmTest, AnArrivalThatNobodyHasSeenYetWaitsOnceHoweverOftenItHappens) {
+  const int pier = AddTestWaypoint("PIER", kHome), gate = AddTestWaypoint("GATE", kHome);
+  const auto pass = [](int slot, int times) {
+    for (; times > 0; --times) {
+      UpdateArrivalAlarm(slot);
+      NoteDeparture(slot);
+    }
+  };
+  UpdateXteAlarm(true);
+  pass(pier, 50);
+  UpdateLowBatteryAlarm(true);
+  pass(gate, 50);
+  UpdatePoorCoverageAlarm(true);
+  EXPECT_THAT(TakeNotices(), ElementsAre(testing::StartsWith("XTE"), testing::EndsWith("PIER"), "BATTERY: LOW BATTERY",
+                                         testing::EndsWith("GATE"), "GPS: POOR GPS COVERAGE"));
+  pass(pier, 1);
+  EXPECT_THAT(TakeNotices(), ElementsAre(testing::EndsWith("PIER"))) << "it has happened again";
+}
+
 TEST_F(AlarmTest, InAFullListTheOldestArrivalGivesWay) {
   UpdateLowBatteryAlarm(true);
   for (int i = 0; i < 9; ++i) UpdateArrivalAlarm(AddTestWaypoint("W", kHome));
