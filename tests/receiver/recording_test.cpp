@@ -9,6 +9,7 @@
 #include "core/store/status_word.h"
 #include "platform/time/gps_time_base.h"
 #include "receiver/recording/session_names.h"
+#include "receiver/recording/stored_sites.h"
 #include "surveydata/control_points.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
@@ -129,6 +130,21 @@ TEST_F(Recording, SessionLettersRunThroughTheDayAndStopBeforeOtherCharacters) {
   Advance(6 * 24h);
   WriteSettings(setting::ReceiverId, "ABCDE");
   EXPECT_EQ(take(), "RABCDA27.001");
+}
+
+TEST_F(Recording, SitesAreFoundWhereverTheyLieInALongFile) {
+  constexpr std::size_t kEpochSize = 1024, kEpochs = 64;  // So that all begin at the same place in each piece
+  const std::string epoch = "VFIL" + std::string(kEpochSize - 5, '.') + '\n';
+  std::string line;
+  for (std::size_t i = 0; i < kEpochs; ++i) line += epoch;
+  for (std::size_t shift = 0; shift < 20; ++shift) {
+    test::WriteText(PathOf("R__12A26.360"), "%FTR=0,0007,\r\n" + line.substr(shift + 14) + "%FTR=1,0100,\r\n" + line +
+                                                "%FTR=1,????,\r\n" + line);
+    WriteSettings(setting::PointName, "0100");
+    TheSurveyState().volumesSkipped.clear();
+    SkipStoredSites();
+    EXPECT_EQ(ReadSettings(setting::PointName), "0164") << shift;
+  }
 }
 
 TEST_F(Recording, SitesAndNotesFollowTheHeader) {

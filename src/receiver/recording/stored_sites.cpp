@@ -63,20 +63,39 @@ int CountOf(std::string_view word, std::string_view text) {
   return count;
 }
 
+/// From one site note to the next.
+struct RawStretch {
+  std::string site;
+  bool moves = false;
+  int epochs = 0;
+};
+
+/// A line at a time, as a file may be of weeks: each note is one, and the data between them have line feeds enough.
+std::optional<std::vector<RawStretch>> ReadRawStretches(const FileListEntry& entry) {
+  constexpr std::string_view kSiteNote = "%FTR=", kMoving = "1,", kEpoch = "VFIL";
+  Result<File> file = OpenFileOnVolume(entry.name, GetChosenVolume());
+  std::vector<RawStretch> stretches;
+  while (const std::optional<std::string> line = file ? file->ReadTextLine() : std::nullopt) {
+    const std::string_view text = *line;
+    const std::size_t note = text.find(kSiteNote);
+    if (!stretches.empty()) stretches.back().epochs += CountOf(kEpoch, text.substr(0, note));
+    if (note == text.npos) continue;
+    const std::string_view named = text.substr(note + kSiteNote.size());
+    const std::string_view site = named.substr(std::min(kMoving.size(), named.size()), kSiteIdLength);
+    stretches.push_back({.site = std::string(site), .moves = named.starts_with(kMoving)});
+  }
+  if (file && file->IsEndOfFile()) return stretches;
+  ReportUnreadableFile(entry.name);
+  return std::nullopt;
+}
+
 /// The office numbers the epochs of a moving receiver on from its site. All of a standing one's have the same.
 std::optional<StoredSites> ReadRawSites(const FileListEntry& entry) {
-  constexpr std::string_view kSiteNote = "%FTR=", kMoving = "1,", kEpoch = "VFIL";
-  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(GetChosenVolume()), entry.name);
-  if (!file) return std::nullopt;
   StoredSites stored;
-  std::string_view text = AsText(*file);
-  for (std::size_t note = text.find(kSiteNote); note != text.npos; note = text.find(kSiteNote)) {
-    text.remove_prefix(note + kSiteNote.size());
-    const std::string_view stretch = text.substr(0, text.find(kSiteNote));
-    const std::string_view site = stretch.substr(std::min(kMoving.size(), stretch.size()), kSiteIdLength);
-    if (site == kUnnamedSite) continue;
-    const int sites = stretch.starts_with(kMoving) ? std::max(CountOf(kEpoch, stretch), 1) : 1;
-    stored.last.push_back(AdvanceSurveyPointName(site, sites - 1));
+  for (const RawStretch& stretch : ReadRawStretches(entry).value_or(std::vector<RawStretch>())) {
+    if (stretch.site == kUnnamedSite) continue;
+    const int sites = stretch.moves ? std::max(stretch.epochs, 1) : 1;
+    stored.last.push_back(AdvanceSurveyPointName(stretch.site, sites - 1));
     stored.count += sites;
   }
   return stored.count > 0 ? std::optional(stored) : std::nullopt;
