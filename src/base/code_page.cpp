@@ -45,22 +45,27 @@ std::optional<char> ToWindows1252(char32_t unicode) {
   return static_cast<char>(kFirstSpecial + index);
 }
 
+bool IsUtf8(std::string_view text) {
+  while (!text.empty()) {
+    if (!TakeUtf8(text)) return false;
+  }
+  return true;
+}
+
+void AppendUtf8(char32_t unicode, std::string& text) {
+  if (unicode < 0x80) {
+    text += static_cast<char>(unicode);
+    return;
+  }
+  constexpr unsigned char kLeads[] = {0, 0xC0, 0xE0, 0xF0};
+  int left = unicode < 0x800 ? 1 : unicode < 0x10000 ? 2 : 3;
+  text += static_cast<char>(kLeads[left] | unicode >> 6 * left);
+  while (left-- > 0) text += static_cast<char>(0x80 | (unicode >> 6 * left & 0x3F));
+}
+
 std::string Windows1252ToUtf8(std::string_view text) {
   std::string utf8;
-  for (const char c : text) {
-    const char32_t code = ToUnicode(c);
-    if (code < 0x80) {
-      utf8 += c;
-      continue;
-    }
-    if (code < 0x800) {
-      utf8 += static_cast<char>(0xC0 | code >> 6);
-    } else {
-      utf8 += static_cast<char>(0xE0 | code >> 12);
-      utf8 += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-    }
-    utf8 += static_cast<char>(0x80 | (code & 0x3F));
-  }
+  for (const char c : text) AppendUtf8(ToUnicode(c), utf8);
   return utf8;
 }
 

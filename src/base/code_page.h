@@ -12,6 +12,10 @@ namespace plotvista {
 char32_t ToUnicode(char windows1252);
 std::optional<char> ToWindows1252(char32_t unicode);
 
+/// Whether all of `text` is well-formed.
+bool IsUtf8(std::string_view text);
+void AppendUtf8(char32_t unicode, std::string& text);
+
 std::string Windows1252ToUtf8(std::string_view text);
 
 /// A character that the code page lacks, or a malformed sequence, becomes `replacement`.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 #include "platform/failure_log.h"
 #include "platform/files/file.h"
@@ -12,9 +13,6 @@ namespace {
 
 constexpr std::string_view kPortsKey = "Ports";
 constexpr std::string_view kActiveDriversKey = R"(Drivers\Active)";
-
-/// Some editors put it at the start of a file.
-constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
 constexpr std::string_view kNumberNames[] = {"ModeIndex", "Baud",        "Parity",       "DataBits",    "StopBits",
                                              "RadioBaud", "RadioParity", "RadioDataBit", "RadioStopBit"};
@@ -89,8 +87,7 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
   std::string_view key;
   if (text.ends_with('\n')) text.remove_suffix(1);
   for (const std::string_view raw : Split(text, '\n')) {
-    const bool isMarked = lines.empty() && raw.starts_with(kByteOrderMark);
-    const std::string_view content = Trim(isMarked ? raw.substr(kByteOrderMark.size()) : raw);
+    const std::string_view content = Trim(raw);
     Line line{.text = raw, .key = key};
     if (content.starts_with('[') && content.ends_with(']')) {
       line.key = key = Trim(content.substr(1, content.size() - 2));
@@ -124,8 +121,9 @@ std::optional<std::string> SlipIn(const Line& line, std::span<const std::string_
 Result<std::string> ReadChecked(const std::filesystem::path& file) {
   const Result<Bytes> bytes = ReadWholeFile(file);
   if (!bytes) return bytes.Error();
-  if (const auto lines = Parse(AsText(*bytes), file); !lines) return lines.Error();
-  return std::string(AsText(*bytes));
+  std::string text = PlainText(AsText(*bytes));
+  if (const auto lines = Parse(text, file); !lines) return lines.Error();
+  return text;
 }
 
 std::string JoinLines(const std::vector<Line>& lines) {

@@ -14,8 +14,8 @@ bool IsBuiltIn(Language language) { return static_cast<std::size_t>(language) < 
 }  // namespace
 
 void Texts::LoadCustomStrings() {
-  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(Volume::Internal), kCustomStringsFileName);
-  custom_ = file ? ParseCustomStrings(AsText(*file)) : std::nullopt;
+  const std::optional<std::string> file = ReadTextIfPresent(VolumeFolder(Volume::Internal), kCustomStringsFileName);
+  custom_ = file ? ParseCustomStrings(*file) : std::nullopt;
   if (file && !custom_) ReportUnreadableFile(kCustomStringsFileName);
   LoadLanguageTexts(language_);
 }

@@ -4,6 +4,7 @@
 
 #include "base/bounded_text.h"
 #include "base/code_page.h"
+#include "base/plain_text.h"
 #include "base/sentence.h"
 
 namespace plotvista {
@@ -39,6 +40,20 @@ TEST(CodePage, EveryCharacterSurvivesUtf8AndOthersAreReplaced) {
   EXPECT_EQ(Utf8ToWindows1252(Windows1252ToUtf8(all)), all);
   EXPECT_EQ(Utf8ToWindows1252("é€œ"), "\xE9\x80\x9C");
   EXPECT_EQ(Utf8ToWindows1252("łx\xC0\xAFx\xE2\x82"), "?x?x?");
+}
+
+TEST(PlainText, CostsNoCharacter) {
+  using namespace std::string_literals;
+  const std::pair<std::string, std::string> cases[] = {
+      {"", ""},
+      {"König\r\nPříbram\r\n", "K\xF6nig\r\nPříbram\r\n"},
+      {"K\xF6nig\r\nPříbram\r\n", "K\xF6nig\r\nPříbram\r\n"},  // As the unit has written that one.
+      {"\xFF\xFE\x3D\xD8\x00\xDE\n\0\x1A\x1A"s, "\U0001F600\n"},
+      {"\0A\xD8"s, "A"},
+      {"\xFF\xFEP\r\nNEW\r\n", "\xFF\xFEP\r\nNEW\r\n"},  // Eight bits each, for all its beginning.
+      {"7\0\0\0"s, "7"},
+  };
+  for (const auto& [file, text] : cases) EXPECT_EQ(PlainWindows1252(file), text);
 }
 
 TEST(Sentence, ChecksumAndFields) {

@@ -53,7 +53,7 @@ def main():
     parser.add_argument("output", type=Path)
     arguments = parser.parse_args()
 
-    with arguments.table.open(newline="") as file:
+    with arguments.table.open(encoding="utf-8-sig", newline="") as file:
         reader = csv.DictReader(file, restval="")
         try:
             rows = [initialiser(row) for row in reader]

@@ -2,6 +2,7 @@
 #include <iostream>
 
 #include "base/code_page.h"
+#include "base/plain_text.h"
 #include "base/text.h"
 #include "platform/files/file.h"
 #include "platform/files/volumes.h"
@@ -22,9 +23,9 @@ struct Arguments {
 
 template <typename T>
 Result<T> ReadAndParse(const std::string& file, Result<T> (*parse)(std::string_view)) {
-  const Result<Bytes> text = ReadWholeFile(file);
-  if (!text) return text.Error();
-  Result<T> parsed = parse(AsText(*text));
+  const Result<Bytes> contents = ReadWholeFile(file);
+  if (!contents) return contents.Error();
+  Result<T> parsed = parse(PlainUtf8(AsText(*contents)));
   if (!parsed) return Failure{file + ": " + parsed.Error().message};
   return parsed;
 }

@@ -96,7 +96,7 @@ std::optional<sky::Waypoint> ParsePoint(std::string_view text) {
 }
 
 Result<std::vector<sky::Waypoint>> ReadWalk(const std::string& file) {
-  const Result<std::string> text = sky::ReadWholeFile(file);
+  const Result<std::string> text = sky::ReadTextFile(file);
   if (!text) return text.Error();
   sky::LineReader in(*text, file);
   std::vector<sky::Waypoint> points;

@@ -64,7 +64,7 @@ bool IsGpsOrbit(const Ephemeris& e) {
 }  // namespace
 
 Result<Navigation> ReadRinexNavigation(const std::filesystem::path& file) {
-  const Result<std::string> text = ReadWholeFile(file);
+  const Result<std::string> text = ReadTextFile(file);
   if (!text) return text.Error();
   LineReader in(*text, file.string());
   Navigation navigation;

@@ -244,7 +244,7 @@ class ObservationParser {
 }  // namespace
 
 Result<std::vector<Epoch>> ReadRinexObservations(const std::filesystem::path& file) {
-  const Result<std::string> text = ReadWholeFile(file);
+  const Result<std::string> text = ReadTextFile(file);
   if (!text) return text.Error();
   LineReader in(*text, file.string());
   return in.Finish(ObservationParser(in).Parse());

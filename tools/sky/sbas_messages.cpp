@@ -46,7 +46,7 @@ SbasMessage MakeSbasMessage(Instant time, int prn, ByteSpan content) {
 }
 
 Result<std::vector<SbasMessage>> ReadSbasMessages(const std::filesystem::path& file) {
-  const Result<std::string> text = ReadWholeFile(file);
+  const Result<std::string> text = ReadTextFile(file);
   if (!text) return text.Error();
   LineReader in(*text, file.string());
   std::vector<SbasMessage> messages;

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <fstream>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 
 namespace plotvista::sky {
@@ -19,6 +20,11 @@ Result<std::string> ReadWholeFile(const std::filesystem::path& file) {
   while (in.read(block.data(), block.size()) || in.gcount() > 0) text.append(block.data(), in.gcount());
   if (!in.eof()) return Failure{file.string() + ": " + std::strerror(errno)};
   return text;
+}
+
+Result<std::string> ReadTextFile(const std::filesystem::path& file) {
+  const Result<std::string> contents = ReadWholeFile(file);
+  return contents ? PlainUtf8(*contents) : contents;
 }
 
 bool LineReader::Next() {

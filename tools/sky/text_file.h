@@ -10,6 +10,8 @@
 namespace plotvista::sky {
 
 Result<std::string> ReadWholeFile(const std::filesystem::path& file);
+/// The same for a text, whatever editor it went through: see `PlainUtf8`.
+Result<std::string> ReadTextFile(const std::filesystem::path& file);
 
 /// Walks over the lines of a text and reads numbers from their columns. It remembers the first fault with its line,
 /// and has no more lines after it, so that a parser reads on and asks once at the end.

@@ -20,8 +20,7 @@ ReadTextFile DeviceFileReader(const Volumes& volumes) {
     const std::vector<std::string_view> names = Split(path, '\\');
     const Folder* folder = names.size() == 2 ? FindFolder(volumes, names.front()) : nullptr;
     if (!folder) return std::nullopt;
-    const std::optional<Bytes> contents = ReadIfPresent(*folder, names.back());
-    return contents ? std::optional(std::string(AsText(*contents))) : std::nullopt;
+    return ReadTextIfPresent(*folder, names.back());
   };
 }
 

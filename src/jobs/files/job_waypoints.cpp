@@ -21,9 +21,6 @@ namespace {
 constexpr std::string_view kWaypoint = "$PQVWWPL,";
 constexpr std::string_view kRoute = "$PQVWRTE,";
 
-/// What a file transfer fills its last block with.
-constexpr std::string_view kPadding("\0\x1A", 2);
-
 /// Whether the unit's waypoint of that name is so far off that a route through it would lead astray.
 bool IsElsewhere(const WaypointRecord& sent) {
   constexpr float kSamePlace = 100;  // Metres
@@ -36,10 +33,9 @@ bool IsElsewhere(const WaypointRecord& sent) {
 
 std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume volume) {
   std::string fileName = JobFileNameOf(jobName, kJobWaypointsExtension);
-  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(volume), fileName);
-  if (!file) return std::nullopt;
-  const std::string_view text = AsText(*file);
-  return JobWaypoints(std::move(fileName), std::string(text.substr(0, text.find_first_of(kPadding))));
+  std::optional<std::string> text = ReadTextIfPresent(VolumeFolder(volume), fileName);
+  if (!text) return std::nullopt;
+  return JobWaypoints(std::move(fileName), *std::move(text));
 }
 
 JobWaypoints::JobWaypoints(std::string fileName, std::string text)

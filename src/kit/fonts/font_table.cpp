@@ -8,9 +8,9 @@ namespace plotvista {
 
 Result<void> LoadCustomFonts() {
   if (!Texts::Instance().HasCustomStrings()) return {};
-  const std::optional<Bytes> file = ReadIfPresent(VolumeFolder(Volume::Internal), kCustomFontsFileName);
+  const std::optional<std::string> file = ReadTextIfPresent(VolumeFolder(Volume::Internal), kCustomFontsFileName);
   if (!file) return {};
-  Result<CustomFonts> fonts = ParseCustomFonts(AsText(*file));
+  Result<CustomFonts> fonts = ParseCustomFonts(*file);
   if (!fonts) {
     ReportUnreadableFile(kCustomFontsFileName);
     return Failure{std::string(kCustomFontsFileName) + ", " + fonts.Error().message};

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/code_page.h"
+#include "base/plain_text.h"
 
 namespace plotvista {
 
@@ -40,6 +41,11 @@ std::optional<Bytes> ReadIfPresent(const Folder& folder, std::string_view name) 
   }
   if (folder.Has(name)) ReportUnreadableFile(name);
   return std::nullopt;
+}
+
+std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name) {
+  const std::optional<Bytes> contents = ReadIfPresent(folder, name);
+  return contents ? std::optional(PlainWindows1252(AsText(*contents))) : std::nullopt;
 }
 
 std::string FileNameOf(const std::filesystem::path& path) { return Utf8ToWindows1252(path.filename().native()); }

@@ -33,6 +33,8 @@ void ReportReadableFile(std::string_view name);
 /// For a file that the user may have provided. Nothing when it is missing; and when it cannot be read, which is
 /// reported.
 std::optional<Bytes> ReadIfPresent(const Folder& folder, std::string_view name);
+/// The same for a text that people make: see `PlainWindows1252`.
+std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name);
 
 /// As the application writes it.
 std::string FileNameOf(const std::filesystem::path& path);

@@ -44,6 +44,7 @@ TEST(ParamFile, ReadsEachKindOfValueAndIgnoresBadOnes) {
       "Antenna info file: \r\n"
       "Forbidden SV's, example 1,30,48: 5, 12;31 0 200 99999999999\n"
       "Epoch interval, sec: +2.5e1s\n"
+      "Epoch interval, sec: 1,234.5\n"
       "Process start time, sec: nan\n"
       "Elevation cut off angle [deg]: 12.7\n"
       "Elevation cut off angle [deg]: 99999999999\n");

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 
 namespace plotvista::mkmap {
@@ -28,11 +29,15 @@ std::string_view NextWord(std::string_view& text) {
   return word;
 }
 
+std::optional<double> NextNumber(std::string_view& text) {
+  return ParseNumber<double>(WithDecimalPoint(NextWord(text)));
+}
+
 Result<Header> ReadHeader(std::string_view& text) {
   Header header;
   while (!(text = TrimLeft(text)).empty() && IsUpper(ToUpper(text.front()))) {
     const std::string key(NextWord(text));
-    const std::optional<double> value = ParseNumber<double>(NextWord(text));
+    const std::optional<double> value = NextNumber(text);
     if (!value) return Failure{"no number follows \"" + key.substr(0, 20) + "\": this is no ESRI ASCII grid"};
     header[ToUpper(key)] = *value;
   }
@@ -87,7 +92,7 @@ Result<HeightGrid> ParseHeightGrid(std::string_view text) {
   const double missing = ValueOf(*header, "NODATA_VALUE", kUsualVoid);
   const auto columns = static_cast<std::size_t>(grid->columns);
   for (std::size_t node = 0; node < columns * grid->rows; ++node) {
-    const std::optional<double> height = ParseNumber<double>(NextWord(text));
+    const std::optional<double> height = NextNumber(text);
     if (!height || (height != missing && std::abs(*height) > kGreatestHeight)) {
       return Failure{Format("row %zu has no height in metres in column %zu", node / columns + 1, node % columns + 1)};
     }

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 
 namespace plotvista::engine {
@@ -25,13 +26,16 @@ template <typename Number>
 bool NumberScanner::ReadNumber(Number& value) {
   rest_ = TrimLeft(rest_);
   if (rest_.starts_with('+') && !rest_.starts_with("+-")) rest_.remove_prefix(1);
+  const std::string_view word = UpTo(rest_, " \t\r\n");
+  const std::string text = WithDecimalPoint(word);
   Number number{};
-  const auto [stop, error] = std::from_chars(rest_.data(), rest_.data() + rest_.size(), number);
-  if (error != std::errc() || !std::isfinite(number)) {
+  const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  const bool hasOtherCommas = text != word && std::ranges::count(text, '.') > 1;  // As in "1,234.5".
+  if (error != std::errc() || !std::isfinite(number) || hasOtherCommas) {
     rest_ = {};
     return false;
   }
-  rest_.remove_prefix(stop - rest_.data());
+  rest_.remove_prefix(stop - text.data());
   value = number;
   return true;
 }

@@ -13,7 +13,8 @@
 
 namespace plotvista::engine {
 
-/// Reads numbers between white space from a text, as scanf does: each takes as much as forms a number.
+/// Reads numbers between white space from a text, as scanf does: each takes as much as forms a number. A comma may
+/// stand for the decimal point.
 class NumberScanner {
  public:
   explicit NumberScanner(std::string_view text) : rest_(text) {}

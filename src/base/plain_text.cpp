@@ -1,0 +1,74 @@
+#include "base/plain_text.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/bytes.h"
+#include "base/code_page.h"
+#include "base/text.h"
+
+namespace plotvista {
+namespace {
+
+constexpr std::string_view kMark = "\xEF\xBB\xBF";
+/// What a file transfer fills its last block with.
+constexpr std::string_view kPadding("\0\x1A", 2);
+
+/// Of a UTF-16 file: half of each line end is a zero, and mostly half of the first character, which tells where there
+/// is no mark.
+std::optional<ByteOrder> OrderOfUtf16(std::string_view file) {
+  if (file.size() < 2 || file.find('\0') == std::string_view::npos) return std::nullopt;
+  if (file.starts_with("\xFF\xFE") || (file[0] != '\0' && file[1] == '\0')) return ByteOrder::Little;
+  if (file.starts_with("\xFE\xFF") || (file[0] == '\0' && file[1] != '\0')) return ByteOrder::Big;
+  return std::nullopt;
+}
+
+std::string Utf16ToUtf8(std::string_view file, ByteOrder order) {
+  file = file.substr(0, file.find_last_not_of(kPadding.back()) + 1);  // Two of them would be a letter.
+  ByteReader units(AsBytes(file), order);
+  std::string text;
+  while (units.Remaining() >= 2) {
+    char32_t code = units.U16();
+    if ((code & 0xFC00) == 0xD800) code = 0x10000 + ((code & 0x3FF) << 10 | (units.U16() & 0x3FF));
+    AppendUtf8(code, text);
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string PlainText(std::string_view file) {
+  const std::optional<ByteOrder> order = OrderOfUtf16(file);
+  std::string text = order ? Utf16ToUtf8(file, *order) : std::string(file);
+  if (text.starts_with(kMark)) text.erase(0, kMark.size());
+  if (text.find('\n') == std::string::npos) std::ranges::replace(text, '\r', '\n');
+  return text;
+}
+
+std::string PlainUtf8(std::string_view file) {
+  std::string text = PlainText(file);
+  return IsUtf8(text) ? text : Windows1252ToUtf8(text);
+}
+
+std::string PlainWindows1252(std::string_view file) {
+  std::string text = PlainText(file);
+  text.resize(std::min(text.find_first_of(kPadding), text.size()));
+  if (!IsUtf8(text)) return text;
+  std::string converted;
+  for (const std::string_view line : Split(text, '\n')) {
+    const std::string ours = Utf8ToWindows1252(line, '\0');
+    converted.append(ours.find('\0') == std::string::npos ? ours : line).push_back('\n');
+  }
+  converted.pop_back();
+  return converted;
+}
+
+std::string WithDecimalPoint(std::string_view number) {
+  std::string text(number);
+  for (std::size_t i = 1; i < text.size(); ++i) {
+    if (text[i - 1] == ',' && IsDigit(text[i])) text[i - 1] = '.';
+  }
+  return text;
+}
+
+}  // namespace plotvista

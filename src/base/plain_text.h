@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Files that people make, with any editor or spreadsheet.
+
+namespace plotvista {
+
+/// The text of such a file in the bytes that it has, but for what editors add or do in their own way: no byte-order
+/// mark, UTF-8 in place of UTF-16, and line feeds where the lines ended in carriage returns alone.
+std::string PlainText(std::string_view file);
+
+/// The same in UTF-8, also from Windows-1252.
+std::string PlainUtf8(std::string_view file);
+
+/// The same in Windows-1252, and without the padding of a file transfer. A line with letters that Windows-1252 lacks
+/// stays in UTF-8, so that nothing is lost when the unit writes it back.
+std::string PlainWindows1252(std::string_view file);
+
+/// With a point where a comma is followed by a digit, for numbers in files that know no other comma: most of Europe
+/// writes "43,735".
+std::string WithDecimalPoint(std::string_view number);
+
+}  // namespace plotvista
