@@ -116,11 +116,11 @@ class ControlPointScreen : public FormScreen, public UnsavedChanges {
 
 void OpenOrCreatePoint(const std::string& text) {
   if (const Refusal refusal = RefuseId(text)) return ShowError(*refusal);
-  const std::string id = SiteIdOf(text);
-  const std::optional<ControlPointRecord> known = GetControlPoint(id);
+  const Result<TypedSite> site = FindTypedSite(text);
+  if (!site) return ShowError(site.Error().message);
+  const ControlPointRecord& point = site->point;
   // "C1" and "C10" are the same ID.
-  if (known && !AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning)) return;
-  const ControlPointRecord point = known.value_or(ControlPointRecord{id.c_str(), "", std::nullopt});
+  if (!site->isNew && !AskQuestion(FormatText(TextId::AskPointExists, point.id.c_str()), TextId::Warning)) return;
   if (Succeeded(StoreControlPoint(point))) TheDesktop().Add<ControlPointScreen>(point);
 }
 
@@ -195,8 +195,8 @@ GeodeticPosition WithPartsOfFix(const GeodeticPosition& mark, PartsOfPosition pa
 bool IsNewSite(std::string_view id) { return TheSurveyState().newSiteEntered && !GetControlPoint(id); }
 
 Result<void> KeepEnteredSite(std::string_view id, const std::optional<GeodeticPosition>& mark) {
-  if (!TheSurveyState().newSiteEntered.exchange(false) || GetControlPoint(id)) return {};
-  return StoreControlPoint({id, ReadSettings(setting::SiteDescription).c_str(), mark});
+  if (!TheSurveyState().newSiteEntered.exchange(false)) return {};
+  return AddControlPoint({id, ReadSettings(setting::SiteDescription).c_str(), mark});
 }
 
 }  // namespace plotvista

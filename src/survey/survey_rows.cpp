@@ -39,17 +39,19 @@ Binding<T> BindSaved(const Setting<T>& field) {
 }
 
 void TakeTypedSite(const std::string& text, const std::function<void(const ControlPointRecord&)>& onSite) {
-  const std::string id = SiteIdOf(text);
+  const Result<TypedSite> site = FindTypedSite(text);
+  if (!site) return ShowError(site.Error().message);
+  const std::string id = site->point.id.c_str();
   if (id == ReadSettings(setting::PointName)) return;
-  const std::optional<ControlPointRecord> known = GetControlPoint(id);
-  if (!known) {
+  if (site->isNew) {
     GoToTypedSite(id);
     SaveStoresOrWarn();
-    if (onSite) onSite({id.c_str(), "", std::nullopt});
   } else if (AskQuestion(FormatText(TextId::AskPointExists, id), TextId::Warning, Answer::Yes)) {
-    TakeSiteFrom(*known);
-    if (onSite) onSite(*known);
+    TakeSiteFrom(site->point);
+  } else {
+    return;
   }
+  if (onSite) onSite(site->point);
 }
 
 void TypeDescription() {

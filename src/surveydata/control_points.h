@@ -27,14 +27,23 @@ struct ControlPointRecord {
   bool operator==(const ControlPointRecord&) const = default;
 };
 
+// These find none also when the list cannot be read, of which the user is told.
 std::vector<ControlPointRecord> GetControlPoints();
 std::optional<ControlPointRecord> GetControlPoint(std::string_view id);
-/// The ID that the user means by `typed`: that of a control point, which may be shorter when it comes from the office,
-/// or else a normalised one.
-std::string SiteIdOf(std::string_view typed);
 /// `id`, or the first one after it that names no control point.
 std::string SkipControlPoints(std::string id);
 
+// These fail then, for whoever takes "none" for a reason to store or to send something.
+Result<std::optional<ControlPointRecord>> FindControlPoint(std::string_view id);
+/// The site that the user means by `typed`.
+struct TypedSite {
+  ControlPointRecord point;  ///< with a normalised ID where it is new; the office may have given a shorter one
+  bool isNew = false;
+};
+Result<TypedSite> FindTypedSite(std::string_view typed);
+
+/// Does nothing when there is a point of that ID.
+Result<void> AddControlPoint(const ControlPointRecord& point);
 /// Changes the point of the same ID, or adds one at the end. Without a mark, a position that is there stays.
 Result<void> StoreControlPoint(const ControlPointRecord& point);
 Result<void> DeleteControlPoint(std::string_view id);

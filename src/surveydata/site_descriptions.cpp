@@ -18,17 +18,21 @@ std::string Fit(std::string_view description) {
 
 std::vector<std::string> GetSiteDescriptions() {
   std::vector<std::string> descriptions;
-  for (const TextRow& row : ReadTextTable(kFileName)) descriptions.push_back(Fit(row.front()));
+  const Result<std::vector<TextRow>> rows = ReadTextTable(kFileName);
+  if (!rows) return descriptions;
+  for (const TextRow& row : *rows) descriptions.push_back(Fit(row.front()));
   return descriptions;
 }
 
 Result<void> AddSiteDescription(std::string_view description) {
   const TextRow row{Fit(description)};
-  std::vector<TextRow> rows = ReadTextTable(kFileName);
-  if (row.front().empty() || std::ranges::find(rows, row) != rows.end()) return {};
-  if (rows.size() >= kSurveyTableCapacity) rows.erase(rows.begin());
-  rows.push_back(row);
-  return WriteTextTable(kFileName, rows);
+  if (row.front().empty()) return {};
+  Result<std::vector<TextRow>> rows = ReadTextTable(kFileName);
+  if (!rows) return rows.Error();
+  if (std::ranges::find(*rows, row) != rows->end()) return {};
+  if (rows->size() >= kSurveyTableCapacity) rows->erase(rows->begin());
+  rows->push_back(row);
+  return WriteTextTable(kFileName, *rows);
 }
 
 Result<void> ClearSiteDescriptions() { return WriteTextTable(kFileName, {}); }

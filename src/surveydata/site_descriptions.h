@@ -13,7 +13,7 @@ namespace plotvista {
 
 inline constexpr std::size_t kLongestSiteDescription = 21;
 
-/// Oldest first.
+/// Oldest first; none when the list cannot be read, of which the user is told.
 std::vector<std::string> GetSiteDescriptions();
 /// Does nothing for an empty text, or one that the list has. In a full list the oldest gives way.
 Result<void> AddSiteDescription(std::string_view description);

@@ -23,8 +23,10 @@ struct BaseStationPlan {
   PartsOfPosition notFixed;  ///< or was that of an earlier start, before that position was fixed,
   PartsOfPosition ofSite;    ///< or is that of the site `typedAt`, where the rest was typed.
   std::string typedAt;
-  std::string site;  ///< whose mark it is, also when that control point is gone; empty for one that is only typed
-  int period = 1;    ///< Seconds between two sets of observations.
+  /// Whose mark it is, also when that control point is gone or has none; empty when it is typed, or the current
+  /// position was chosen.
+  std::string site;
+  int period = 1;  ///< Seconds between two sets of observations.
 };
 
 /// The point that is going to be occupied next.

@@ -28,14 +28,13 @@ std::string FormatLine(const TextRow& row) {
 
 }  // namespace
 
-std::vector<TextRow> ReadTextTable(std::string_view fileName) {
+Result<std::vector<TextRow>> ReadTextTable(std::string_view fileName) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  const std::optional<std::string> text = ReadTextIfPresent(folder, fileName);
   std::vector<TextRow> rows;
-  const std::optional<Bytes> contents = ReadIfPresent(VolumeFolder(Volume::Internal), fileName);
-  if (!contents) return rows;
-  // A file that a host has uploaded ends in the padding of its last block.
-  const std::string_view text = AsText(*contents);
-  constexpr std::string_view kPadding("\0\x1A", 2);
-  for (const std::string_view line : Split(text.substr(0, text.find_first_of(kPadding)), '\n')) {
+  if (!text && folder.Has(fileName)) return Failure{FormatText(TextId::CannotOpenFile, fileName)};
+  if (!text) return rows;
+  for (const std::string_view line : Split(*text, '\n')) {
     if (Trim(BlankControlCharacters(line)).empty()) continue;
     TextRow& row = rows.emplace_back();
     for (const std::string_view field : Split(line, kSeparator)) row.emplace_back(Trim(BlankControlCharacters(field)));
@@ -47,8 +46,7 @@ Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow
   std::string text;
   for (const TextRow& row : rows) text += FormatLine(row);
   const Folder& folder = VolumeFolder(Volume::Internal);
-  const bool isUnreadable = folder.Has(fileName) && !folder.Read(fileName);  // Then the rows lack what it holds.
-  if (!isUnreadable && folder.Replace(fileName, AsBytes(text))) return {};
+  if (folder.Replace(fileName, AsBytes(text))) return {};
 
   const std::optional<VolumeSpace> space = folder.Space();
   const bool full = space && space->freeBytes < text.size();

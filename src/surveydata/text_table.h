@@ -16,10 +16,10 @@ inline constexpr std::size_t kSurveyTableCapacity = 100;
 
 using TextRow = std::vector<std::string>;
 
-/// The lines that are not blank; none when there is no file, and when it cannot be read, of which the user is told.
-std::vector<TextRow> ReadTextTable(std::string_view fileName);
+// All or nothing, both ways. A failure's message is for a message box.
 
-/// All or nothing; a file that cannot be read is not replaced. The failure's message is for a message box.
+/// The lines that are not blank; none when there is no file.
+Result<std::vector<TextRow>> ReadTextTable(std::string_view fileName);
 Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows);
 
 }  // namespace plotvista

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/stat.h>
 
 #include <sstream>
 
@@ -15,6 +14,7 @@
 #include "surveydata/site_id.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/shell_command.h"
+#include "tests/support/storage/bad_sectors.h"
 #include "texts/texts.h"
 
 namespace plotvista {
@@ -115,12 +115,28 @@ TEST_F(SurveyData, AChangeCostsNoOtherControlPointOfTheOffice) {
   EXPECT_THAT(test::ReadText(PathOf("ctrlpnt.dat")),
               testing::HasSubstr("7.422\r\nBOLT\tgone\t43.735\t7.42\t60\t0.015\tnew in 2019\r\nSTN101\r\n"));
   EXPECT_FALSE(StoreControlPoint({"MORE", "", std::nullopt}));
+}
 
-  // Nor when they cannot be read.
-  std::filesystem::remove(PathOf("ctrlpnt.dat"));
-  ASSERT_EQ(mkfifo(PathOf("ctrlpnt.dat").c_str(), 0600), 0);
-  EXPECT_FALSE(StoreControlPoint({"P7", "", std::nullopt}));
-  EXPECT_TRUE(std::filesystem::is_fifo(PathOf("ctrlpnt.dat")));
+TEST_F(SurveyData, NothingIsLostWhenAListCannotBeReadForAMoment) {
+  const std::string points = "PIL1\tPillar\t43.735\t7.42\t58\r\nBM7\tPeg\r\n", descriptions = "Kerb\r\nMill\r\n";
+  test::WriteText(PathOf("ctrlpnt.dat"), points);
+  test::WriteText(PathOf("sitedesc.dat"), descriptions);
+  const std::function<Result<void>()> changes[] = {
+      [] {
+        return StoreControlPoint({"NEW", "", std::nullopt});
+      },
+      [] { return DeleteControlPoint("BM7"); },
+      [] {
+        return AddControlPoint({"PIL1", "", GeodeticPosition{Degrees(43, 7), 0}});
+      },
+      [] { return AddSiteDescription("Gate"); }};
+  for (const auto& change : changes) {
+    test::BadSectors broken("");
+    broken.EndAfter(1);
+    EXPECT_THAT(change().Error().message, testing::HasSubstr(".dat"));
+    EXPECT_EQ(test::ReadText(PathOf("ctrlpnt.dat")), points);
+    EXPECT_EQ(test::ReadText(PathOf("sitedesc.dat")), descriptions);
+  }
 }
 
 TEST_F(SurveyData, KeepsTheLastHundredSiteDescriptionsOnce) {

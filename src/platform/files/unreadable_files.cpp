@@ -33,19 +33,13 @@ void ReportReadableFile(std::string_view name) {
   if (UnreadableFiles::Exists()) UnreadableFiles::Instance().ReportReadable(name);
 }
 
-std::optional<Bytes> ReadIfPresent(const Folder& folder, std::string_view name) {
-  Result<Bytes> contents = folder.Read(name);
-  if (contents) {
+std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name) {
+  if (const Result<Bytes> contents = folder.Read(name)) {
     ReportReadableFile(name);
-    return std::move(*contents);
+    return PlainWindows1252(AsText(*contents));
   }
   if (folder.Has(name)) ReportUnreadableFile(name);
   return std::nullopt;
-}
-
-std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name) {
-  const std::optional<Bytes> contents = ReadIfPresent(folder, name);
-  return contents ? std::optional(PlainWindows1252(AsText(*contents))) : std::nullopt;
 }
 
 std::string FileNameOf(const std::filesystem::path& path) { return Utf8ToWindows1252(path.filename().native()); }

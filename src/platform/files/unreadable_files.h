@@ -30,10 +30,8 @@ class UnreadableFiles : public Singleton<UnreadableFiles> {
 void ReportUnreadableFile(std::string_view name);
 void ReportReadableFile(std::string_view name);
 
-/// For a file that the user may have provided. Nothing when it is missing; and when it cannot be read, which is
-/// reported.
-std::optional<Bytes> ReadIfPresent(const Folder& folder, std::string_view name);
-/// The same for a text that people make: see `PlainWindows1252`.
+/// The text of a file that the user may have provided, in whatever editor: see `PlainWindows1252`. Nothing when it is
+/// missing; and when it cannot be read, which is reported.
 std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name);
 
 /// As the application writes it.

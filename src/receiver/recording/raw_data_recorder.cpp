@@ -45,8 +45,8 @@ std::optional<bool> IsMovingSite(std::string_view name) {
 }
 
 Result<void> AddEnteredSiteToControlPoints(std::string_view name) {
-  if (name == kUnnamedSite || !TheSurveyState().newSiteEntered.exchange(false) || GetControlPoint(name)) return {};
-  return StoreControlPoint({name, ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
+  if (name == kUnnamedSite || !TheSurveyState().newSiteEntered.exchange(false)) return {};
+  return AddControlPoint({name, ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
 }
 
 /// Empty for an antenna of the user's own.

@@ -16,6 +16,7 @@ struct Stretch {
   std::string fileName;
   std::uint64_t from = 0;
   std::uint64_t to = 0;
+  int mostFailures = std::numeric_limits<int>::max();
 };
 
 std::mutex mutex;
@@ -29,7 +30,7 @@ bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
   // Linux adds a note to a deleted one's.
   const bool isMeant = path.filename().native().starts_with(unreadable->fileName);
   tries += isMeant;
-  return !isMeant;
+  return !isMeant || tries > unreadable->mostFailures;
 }
 
 }  // namespace
@@ -38,6 +39,11 @@ BadSectors::BadSectors(std::string_view fileName, std::uint64_t from, std::uint6
   const std::lock_guard lock(mutex);
   unreadable = {std::string(fileName), from, to};
   tries = 0;
+}
+
+void BadSectors::EndAfter(int failures) {
+  const std::lock_guard lock(mutex);
+  unreadable->mostFailures = failures;
 }
 
 int BadSectors::CountTries() const {

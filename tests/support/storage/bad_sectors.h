@@ -13,6 +13,8 @@ class BadSectors {
   explicit BadSectors(std::string_view fileName, std::uint64_t from = 0,
                       std::uint64_t to = std::numeric_limits<std::uint64_t>::max());
   ~BadSectors();
+  /// The trouble is over once so many reads have failed.
+  void EndAfter(int failures);
   /// How often the program has tried so far.
   int CountTries() const;
   BadSectors(const BadSectors&) = delete;
