@@ -16,6 +16,7 @@
 #include "survey/survey_fields.h"
 #include "survey/survey_rows.h"
 #include "surveydata/antenna.h"
+#include "texts/format_text.h"
 
 namespace plotvista {
 namespace {
@@ -49,18 +50,20 @@ std::string FormatSendingPort() {
   return port && !port->CarriesFile() ? port->Name() : std::string(kNoValue);
 }
 
-/// A control point's coordinates are not given up for one slip of the finger.
+/// A control point's coordinates are not given up for one slip of the finger, nor while they cannot be read.
 bool ConfirmMove(const std::string& site, const GeodeticPosition& mark) {
-  const std::optional<ControlPointRecord> point = GetControlPoint(site);
-  return !point || !point->mark || point->mark == mark ||
-         AskQuestion(FormatText(TextId::AskPointExists, site), TextId::Warning);
+  const Result<std::optional<ControlPointRecord>> point = FindControlPoint(site);
+  const bool isMove = !point || (*point && (*point)->mark && (*point)->mark != mark);
+  return !isMove || AskQuestion(FormatText(TextId::AskPointExists, site), TextId::Warning);
 }
 
 /// As a control point, over which the form stands again after a restart of the program.
 Result<void> KeepMark(const std::string& site, const GeodeticPosition& mark) {
   TheSurveyState().newSiteEntered = false;
-  ControlPointRecord point = GetControlPoint(site).value_or(
-      ControlPointRecord{site.c_str(), ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
+  const Result<std::optional<ControlPointRecord>> known = FindControlPoint(site);
+  if (!known) return known.Error();
+  ControlPointRecord point =
+      known->value_or(ControlPointRecord{site.c_str(), ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
   if (point.mark == mark) return {};
   point.mark = mark;
   return StoreControlPoint(point);
@@ -132,10 +135,23 @@ void BaseStationSetupScreen::LeaveSite() {
 
 /// A point without a position takes a typed one, but not that of another point.
 void BaseStationSetupScreen::StandOver(const ControlPointRecord& point) {
-  if (!point.mark && (plan_.site.empty() || plan_.site == point.id)) return;
+  if (!point.mark && plan_.mark && (plan_.site.empty() || plan_.site == point.id)) return;
   plan_.mark = point.mark;
   plan_.ofFix = plan_.notFixed = plan_.ofSite = {};
   plan_.site = point.id.c_str();
+}
+
+/// Rovers would take the current position for the point's own.
+bool BaseStationSetupScreen::ConfirmLackOfMark() {
+  const std::string site = ReadSettings(setting::PointName);
+  if (plan_.mark || plan_.site != site) return true;
+  const Result<std::optional<ControlPointRecord>> point = FindControlPoint(site);
+  if (point && !*point) return true;
+  if (point) StandOver(**point);  // It may not have been readable when the form opened.
+  if (plan_.mark) return true;
+  const std::string lack =
+      FormatPattern("%s %s$%s:$%s", {Text(TextId::ControlPoint), site, Text(TextId::Position), Text(TextId::Unknown)});
+  return ShowMultiLinePopup(lack, TextId::Warning, {TextId::Cancel, TextId::CurrentPosition}) == 1;
 }
 
 void BaseStationSetupScreen::Start() {
@@ -143,6 +159,7 @@ void BaseStationSetupScreen::Start() {
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
   if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
+  if (!ConfirmLackOfMark()) return;
   const GeodeticPosition mark = Mark();
   constexpr double kPlausible = 100;  // Metres. Farther off, it is a slip of the keys, or the mark of another day.
   if (!ConfirmDistance(mark, *current, kPlausible)) return;

@@ -20,6 +20,7 @@ class BaseStationSetupScreen : public FormScreen {
   GeodeticPosition Mark() const;
   void PrepareTyping(PartsOfPosition typed);
   void LeaveSite();
+  bool ConfirmLackOfMark();
   void Start();
 
   SiteLoan site_{SiteUser::BaseStation};

@@ -14,6 +14,7 @@
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista::test {
 namespace {
@@ -559,6 +560,47 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
     EXPECT_TRUE(GetControlPoint(id).value().mark);
     StopTheBase();
   }
+}
+
+TEST_F(BaseStationTest, SendsTheCurrentPositionAsThatOfAControlPointOnlyWithConsent) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WriteText(PathOf("ctrlpnt.dat"), "PIL1\tPillar\t43.735\t7.42\r\n");  // The office has forgotten the height.
+  Begin();
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"PIL1"});
+  ExpectMessage("already exists");
+  Choose({"Start"});
+  Screen().ExpectTidy("base-without-position");
+  ExpectMessage("-Unknown-");
+  EXPECT_FALSE(TheBaseOutput().IsRunning()) << "the offered answer is to cancel";
+  Choose({"Start"});
+  Screen().TapText("Current Position");
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
+}
+
+TEST_F(BaseStationTest, StandsOverItsControlPointAlsoWhenThatCouldNotBeReadForAMoment) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  OpenFromMenu("Base Station");
+  {
+    const BadSectors broken("ctrlpnt.dat");
+    Enter("Site ID", {"PIL1"});
+    ExpectMessage("ctrlpnt.dat");
+  }
+  EXPECT_NE(ReadSettings(setting::PointName), "PIL1");
+  Enter("Site ID", {"PIL1"});
+  ExpectMessage("already exists");
+  Choose({"Start"});
+  Kill();
+
+  Begin();
+  {
+    const BadSectors broken("ctrlpnt.dat");
+    OpenFromMenu("Base Station");
+    Screen().ExpectTexts({"PIL1"});
+  }
+  Choose({"Start"});
+  EXPECT_EQ(TheBaseOutput().Mark().value().height, 55);
 }
 
 TEST_F(BaseStationTest, ANewSiteTakesNothingFromTheOneThatItsMarkWasTypedOver) {
