@@ -8,6 +8,7 @@
 #include "receiver/recording/vector_records.h"
 #include "shell/screens/message_boxes.h"
 #include "tests/scenario/fed_unit.h"
+#include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/maps/test_maps.h"
 #include "tests/support/raster/test_geotiff.h"
 #include "tests/support/storage/bad_sectors.h"
@@ -309,6 +310,72 @@ TEST_F(ShoreMapOnTheCard, IsLoadedWhenItIsChosenAfterTheOfficeHasReplacedIt) {
   WriteMap({kRoad, kWood}, "park.imi");
   openJob("PARK.QPJ");
   expectAfterRestart(true);
+}
+
+/// Of the job and of what has gone on elsewhere.
+std::size_t CountFeaturesInTheOffice(FedUnit& unit) {
+  std::size_t count = 0;
+  for (const Volume volume : kStorageVolumes) {
+    for (const char* name : {"JOB1.QPJ", "JOB1Z.QPJ"}) {
+      const std::filesystem::path file = unit.PathOf(name, volume);
+      if (exists(file)) count += ReadJobInTheOffice(file).size();
+    }
+  }
+  return count;
+}
+
+TEST(JobWithABadSector, KeepsItsFeaturesWhenTheNextBegins) {
+  constexpr std::size_t kFeatures = 20;
+  struct {
+    Volume volume;
+    bool isOpenedAnew, isCardOutMeanwhile;
+  } const cases[] = {{Volume::Internal, true, false},
+                     {Volume::Card, true, false},
+                     {Volume::Card, true, true},
+                     {Volume::Card, false, true}};
+  for (const auto& [volume, isOpenedAnew, isCardOutMeanwhile] : cases) {
+    const std::string name =
+        Format("job-bad-sector-%d%d%d", static_cast<int>(volume), isOpenedAnew, isCardOutMeanwhile);
+    SCOPED_TRACE(name);
+    FedUnit unit;
+    unit.InsertCard();
+    unit.StartAtPage();
+    unit.StandAt({FedUnit::At(0, 0), 60});
+    WriteSettings(setting::DataVolume, volume == Volume::Card ? DataVolume::Card : DataVolume::Internal);
+    unit.NewJob("Real-time");
+    const auto begin = [&unit] {
+      unit.Choose({"Str Light"});
+      unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    };
+    for (std::size_t i = 0; i < kFeatures; ++i) {
+      begin();
+      unit.PressDone();
+    }
+    if (isOpenedAnew) {
+      unit.Screen().Press(Key::NextPage);
+      unit.OpenFromMenu("Close Job");
+      unit.OpenFromMenu("Open Job");
+      unit.Choose({"JOB1.QPJ"});
+    }
+    const std::filesystem::path job = unit.PathOf("JOB1.QPJ", volume);
+    const std::string stored = ReadText(job);
+    if (isCardOutMeanwhile) {
+      unit.RemoveCard();
+      unit.InsertCard();
+    }
+    {
+      const BadSectors broken("JOB1.QPJ", 4096, 8192);
+      begin();
+      unit.Screen().ExpectTidy(name);
+      EXPECT_TRUE(unit.Screen().Front<MessageDialog>() || unit.Screen().Front<AlarmPopup>()) << "nobody was told";
+      unit.Screen().Press(Key::Enter);
+    }
+    if (unit.Screen().Shows("New Feature")) begin();
+    unit.PressDone();
+    unit.Exit();
+    EXPECT_TRUE(ReadText(job).starts_with(stored));
+    EXPECT_EQ(CountFeaturesInTheOffice(unit), kFeatures + 1);
+  }
 }
 
 }  // namespace

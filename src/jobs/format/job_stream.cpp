@@ -1,5 +1,6 @@
 #include "jobs/format/job_stream.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "jobs/format/job_record_codec.h"
@@ -13,11 +14,14 @@ void Fingerprint::Add(ByteSpan bytes) {
   for (const std::uint8_t byte : bytes) hash = (hash ^ byte) * kPrime;
 }
 
-Fingerprint FingerprintOf(const File& file) {
-  constexpr std::size_t kChunkSize = 1 << 16;
+std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size) {
+  constexpr std::uint64_t kChunkSize = 1 << 16;
   Fingerprint fingerprint;
-  Bytes chunk(kChunkSize);
-  while (const std::size_t count = file.ReadAt(fingerprint.size, chunk)) fingerprint.Add(ByteSpan(chunk).first(count));
+  while (fingerprint.size < size) {
+    Bytes chunk(std::min(kChunkSize, size - fingerprint.size));
+    if (file.ReadAt(fingerprint.size, chunk) != chunk.size()) return std::nullopt;
+    fingerprint.Add(chunk);
+  }
   return fingerprint;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "jobs/format/job_records.h"
 #include "platform/files/file.h"
@@ -16,14 +17,16 @@ struct Fingerprint {
   bool operator==(const Fingerprint&) const = default;
 };
 
-Fingerprint FingerprintOf(const File& file);
+/// Of the file's first `size` bytes. Nothing when they cannot all be read.
+std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size);
 
 /// A job file that is open for appending. It always ends on a whole record: what cannot be written is held back, in
 /// order, and tried again with the next write. It is used under the global data lock, but for `Flush`.
 class JobStream {
  public:
-  /// `file` is written from its end on.
-  explicit JobStream(File file) : file_(std::move(file)), written_(FingerprintOf(file_)), stored_(written_.size) {}
+  /// `written` is all of `file`, which grows from there on.
+  JobStream(File file, const Fingerprint& written)
+      : file_(std::move(file)), written_(written), stored_(written_.size) {}
 
   void Write(JobRecord record);
   /// Records that are encoded already.

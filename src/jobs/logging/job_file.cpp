@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "jobs/format/job_reader.h"
 #include "platform/files/names.h"
+#include "platform/files/unreadable_files.h"
 #include "platform/threads/locks.h"
 
 namespace plotvista {
@@ -43,9 +44,10 @@ std::optional<JobFile> JobFile::Open(std::string_view name, Volume volume,
                                      std::optional<std::uint64_t> appendPosition) {
   Result<File> file = OpenFileOnVolume(name, volume);
   if (!file) return std::nullopt;
-  const Fingerprint contents = FingerprintOf(*file);
+  const std::optional<Fingerprint> contents = FingerprintOf(*file, file->Size());
+  if (!contents) return std::nullopt;
   return JobFile{
-      std::string(name), volume, appendPosition, std::move(*file), contents, FreeNameAfter(BaseNameOf(name)), {}};
+      std::string(name), volume, appendPosition, std::move(*file), *contents, FreeNameAfter(BaseNameOf(name)), {}};
 }
 
 std::optional<JobFile> JobFile::Create(std::string_view name, Volume volume, ByteSpan start) {
@@ -58,9 +60,10 @@ std::optional<JobFile> JobFile::Create(std::string_view name, Volume volume, Byt
 
 bool JobFile::OpenForAppend() {
   Result<File> file = OpenFileOnVolume(name, volume, OpenMode::Update);
-  if (!file || !appendPosition || !file->Truncate(*appendPosition)) return false;
-  stream.emplace(std::move(*file));
-  contents = stream->Written();
+  const auto kept = file && appendPosition ? FingerprintOf(*file, *appendPosition) : std::nullopt;
+  if (!kept || !file->Truncate(kept->size)) return false;
+  stream.emplace(std::move(*file), *kept);
+  contents = *kept;
   return true;
 }
 
@@ -69,7 +72,8 @@ bool JobFile::FindAgain() {
   Result<File> found = OpenFileOnVolume(name, volume);
   Result<File> writable = OpenFileOnVolume(name, volume, OpenMode::Update);
   if (!found) return false;
-  const Fingerprint present = FingerprintOf(*found);
+  const std::optional<Fingerprint> present = FingerprintOf(*found, found->Size());
+  present ? ReportReadableFile(name) : ReportUnreadableFile(name);
   const Lock lock = LockGlobalData();
   if (present != (stream ? stream->Written() : contents)) return false;
   if (stream && writable) stream->GoOnIn(std::move(*writable));
