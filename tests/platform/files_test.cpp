@@ -4,6 +4,7 @@
 
 #include "platform/files/names.h"
 #include "tests/support/device/test_device.h"
+#include "tests/support/storage/bad_sectors.h"
 #include "tests/support/storage/mounted_medium.h"
 #include "tests/support/storage/sync_watch.h"
 
@@ -78,6 +79,19 @@ TEST_F(Files, NamesHaveNoCaseAndAreUtf8OnDisk) {
   EXPECT_THAT(Names(Volume::Internal), ElementsAre("Caf\xE9"));
   EXPECT_TRUE(DeleteFileOnVolume("caf\xE9", Volume::Internal));
   EXPECT_FALSE(DeleteFileOnVolume("caf\xE9", Volume::Internal));
+}
+
+TEST_F(Files, NoneGetsATwinWhereTheNamesCannotBeRead) {
+  const Folder& folder = VolumeFolder(Volume::Internal);
+  WriteText(device_.PathOf("Job"), "old");
+  {
+    const test::BadNames broken("Job");
+    EXPECT_TRUE(folder.Has("JOB"));
+    EXPECT_FALSE(folder.Replace("JOB", AsBytes("new")));
+    EXPECT_FALSE(folder.Open("JOB", OpenMode::Create));
+    EXPECT_FALSE(folder.List().isWhole);
+  }
+  EXPECT_THAT(Names(Volume::Internal), ElementsAre("Job"));
 }
 
 TEST_F(Files, ListsInOrderWithDates) {

@@ -116,6 +116,7 @@ TEST_F(Recording, SessionLettersRunThroughTheDayAndStopBeforeOtherCharacters) {
   test::WriteText(PathOf("R__12C26.360", Volume::Card), "earlier");
   EXPECT_EQ(take(), "R__12A26.360");
   EXPECT_EQ(take(), "R__12D26.360") << "a copy of one volume would replace the other's file";
+  EXPECT_FALSE(RecordFile::Create("R__12B26.360", Volume::Internal)) << "had it been taken for free";
   for (const auto& [after, name] : {std::pair("Z", "R__12AA6.360"), {"AA", "R__12BA6.360"}, {"ZA", "R__12AB6.360"}}) {
     WriteSettings(setting::RecordingSessionLetters, after);
     EXPECT_EQ(take(), name);
@@ -264,7 +265,7 @@ TEST_F(RecordingThreads, StartsAndStopsBetweenCyclesLeaveWholeFiles) {
       recorder_.StopRawDataSession();
     }
   }
-  const std::vector<FileListEntry> files = VolumeFolder(Volume::Internal).List("R*");
+  const std::vector<FileListEntry> files = VolumeFolder(Volume::Internal).List("R*").entries;
   EXPECT_EQ(files.size(), 10u);
   for (const FileListEntry& file : files) EXPECT_EQ(Read(file.name).order.rfind('H'), 0u);
 }

@@ -252,7 +252,7 @@ TEST_F(Solutions, TheEngineLogsToTheNextNumberWhenTheCardAsks) {
     EngineInterface::Instance().StartPositionEngine();
     EngineInterface::Instance().StopPositionEngine();
     std::string names;
-    for (const FileListEntry& file : VolumeFolder(Volume::Card).List("*.log")) names += file.name + ' ';
+    for (const FileListEntry& file : VolumeFolder(Volume::Card).List("*.log").entries) names += file.name + ' ';
     return names;
   };
   InsertCard();

@@ -828,19 +828,43 @@ TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
 }
 
 TEST(JobScenario, ACopyReplacesWhatCannotBeReadOnTheCardOnlyWithConsent) {
-  FedUnit unit;
-  unit.InsertCard();
-  WriteText(unit.PathOf("JOB7.QPJ"), "ours");
-  const std::filesystem::path damaged = unit.PathOf("job7.qpj", Volume::Card);
-  WriteText(damaged, "most of a day's work");
-  unit.StartAtPage();
-  const BadSectors broken("job7.qpj");
-  unit.OpenFromMenu("File Manager");
-  unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
-  unit.Choose({"All Files"});
-  unit.Screen().ExpectTexts({"JOB7.QPJ", "Replace it?"});
-  unit.Screen().Press(Key::Enter);
-  EXPECT_EQ(file_size(damaged), 20u);
+  for (const bool isNameReadable : {true, false}) {
+    SCOPED_TRACE(isNameReadable);
+    FedUnit unit;
+    unit.InsertCard();
+    WriteText(unit.PathOf("JOB7.QPJ"), "ours");
+    const std::filesystem::path damaged = unit.PathOf("job7.qpj", Volume::Card);
+    WriteText(damaged, "most of a day's work");
+    unit.StartAtPage();
+    std::optional<BadSectors> badFile;
+    std::optional<BadNames> badFolder;
+    isNameReadable ? void(badFile.emplace("job7.qpj")) : void(badFolder.emplace("job7.qpj"));
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    unit.Choose({"All Files"});
+    unit.Screen().ExpectTexts({"JOB7.QPJ", "Replace it?"});
+    unit.Screen().Press(Key::Enter);
+    EXPECT_EQ(file_size(damaged), 20u);
+    EXPECT_FALSE(exists(unit.PathOf("JOB7.QPJ", Volume::Card)));
+  }
+}
+
+TEST(JobScenario, ACopyThatMayLackFilesIsNoSuccess) {
+  for (const char* choice : {"All Files", "New Files", "Selected File"}) {
+    SCOPED_TRACE(choice);
+    FedUnit unit;
+    unit.InsertCard();
+    for (const char* name : {"JOB7.QPJ", "JOB7.QPW", "JOB8.QPJ"}) WriteText(unit.PathOf(name), name);
+    unit.StartAtPage();
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
+    {
+      const BadNames broken("JOB7.QPW");
+      unit.Choose({choice});
+    }
+    EXPECT_FALSE(exists(unit.PathOf("JOB7.QPW", Volume::Card)));
+    unit.Screen().ExpectTexts({"Cannot copy"});
+  }
 }
 
 TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {

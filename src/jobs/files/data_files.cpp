@@ -58,9 +58,9 @@ bool DeleteUnlessInUse(std::string_view name, Volume volume) {
   return !VolumeFolder(volume).IsInUse(name) && DeleteFileOnVolume(name, volume);
 }
 
-std::vector<FileListEntry> ListDataFilesThat(Volume volume, std::predicate<FileListEntry> auto wanted) {
-  std::vector<FileListEntry> files = ListDataFiles(volume, Companions::With);
-  std::erase_if(files, std::not_fn(wanted));
+FileList ListDataFilesThat(Volume volume, std::predicate<FileListEntry> auto wanted) {
+  FileList files = ListDataFiles(volume, Companions::With);
+  std::erase_if(files.entries, std::not_fn(wanted));
   return files;
 }
 
@@ -106,11 +106,11 @@ bool IsDataFileName(std::string_view name, Companions companions) {
          IsSurveyFile(name) || (companions == Companions::With && IsCompanion(name));
 }
 
-std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions) {
-  std::vector<FileListEntry> files = ListFilesWithDates(volume);
-  std::erase_if(files,
+FileList ListDataFiles(Volume volume, Companions companions) {
+  FileList files = VolumeFolder(volume).List();
+  std::erase_if(files.entries,
                 [=](const FileListEntry& file) { return file.IsFolder() || !IsDataFileName(file.name, companions); });
-  std::ranges::stable_sort(files, {}, [](const FileListEntry& file) { return ToGpsSeconds(file.modified); });
+  std::ranges::stable_sort(files.entries, {}, [](const FileListEntry& file) { return ToGpsSeconds(file.modified); });
   return files;
 }
 
@@ -142,9 +142,10 @@ bool IsStillThere(const FileListEntry& listed, Volume volume) {
 }
 
 std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume) {
-  return file.size + TotalSize(ListDataFilesThat(volume, [&file](const FileListEntry& other) {
-           return IsRawCompanion(other.name) && IsCompanionOf(other.name, file.name);
-         }));
+  const FileList rawData = ListDataFilesThat(volume, [&file](const FileListEntry& other) {
+    return IsRawCompanion(other.name) && IsCompanionOf(other.name, file.name);
+  });
+  return file.size + TotalSize(rawData.entries);
 }
 
 bool DeleteDataFile(std::string_view name, Volume volume) {
@@ -161,25 +162,27 @@ bool DeleteDataFile(std::string_view name, Volume volume) {
 bool DeleteAllDataFiles(Volume volume, const std::vector<FileListEntry>& kept) {
   std::set<std::string, OrderedFolded> keptNames;
   for (const FileListEntry& file : kept) keptNames.insert(file.name);
-  bool deleted = true;
-  for (const FileListEntry& file : ListDataFiles(volume, Companions::With)) {
+  const FileList files = ListDataFiles(volume, Companions::With);
+  bool deleted = files.isWhole;
+  for (const FileListEntry& file : files.entries) {
     if (!keptNames.contains(OwnerOf(file.name))) deleted &= DeleteUnlessInUse(file.name, volume);
   }
   return deleted;
 }
 
-std::vector<FileListEntry> AllFilesToCopy() { return ListDataFiles(Volume::Internal, Companions::With); }
+FileList AllFilesToCopy() { return ListDataFiles(Volume::Internal, Companions::With); }
 
-std::vector<FileListEntry> NewFilesToCopy() {
+FileList NewFilesToCopy() {
   return ListDataFilesThat(Volume::Internal,
                            [](const FileListEntry& file) { return file.attributes.Has(FileAttribute::Archive); });
 }
 
-std::vector<FileListEntry> FilesToCopyWith(std::string_view name) {
-  std::vector<FileListEntry> files =
+FileList FilesToCopyWith(std::string_view name) {
+  FileList files =
       ListDataFilesThat(Volume::Internal, [name](const FileListEntry& file) { return IsCompanionOf(file.name, name); });
   // A file that has gone meanwhile stays on the list, so that the copy fails.
-  files.insert(files.begin(), VolumeFolder(Volume::Internal).Find(name).value_or(FileListEntry{std::string(name)}));
+  files.entries.insert(files.entries.begin(),
+                       VolumeFolder(Volume::Internal).Find(name).value_or(FileListEntry{std::string(name)}));
   return files;
 }
 
@@ -196,13 +199,12 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
     const bool isSurvey = IsSurveyFile(file.name);
     const auto isNamed = [&file](std::string_view extension) { return HasExtension(file.name, extension); };
     if (!isSurvey && std::ranges::none_of(kWorkExtensions, isNamed)) continue;
-    const Result<Bytes> onCard = ReadWholeFile(places[i]);
-    if (!onCard) {
-      if (std::error_code error; exists(places[i], error)) names.push_back(file.name);  // What it holds is unknown.
+    if (std::error_code error; !places[i].empty() && !exists(places[i], error) && !error) continue;  // It is new there.
+    const Result<Bytes> onCard = ReadWholeFile(places[i]), ours = VolumeFolder(Volume::Internal).Read(file.name);
+    if (!onCard || !ours) {
+      names.push_back(file.name);  // What would be lost is unknown.
       continue;
     }
-    const Result<Bytes> ours = VolumeFolder(Volume::Internal).Read(file.name);
-    if (!ours) continue;
     // Surveys and jobs only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its
     // points.
     const bool grows = isSurvey || isNamed(kJobExtension);
@@ -214,10 +216,10 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
   return names;
 }
 
-bool CopyFilesToSdCard(const std::vector<FileListEntry>& files) {
-  const std::vector<std::filesystem::path> targets = LocateOnSdCard(files);
-  bool copied = true;
-  for (std::size_t i = 0; i < files.size(); ++i) copied &= CopyFileToSdCard(files[i].name, targets[i]);
+bool CopyFilesToSdCard(const FileList& files) {
+  const std::vector<std::filesystem::path> targets = LocateOnSdCard(files.entries);
+  bool copied = files.isWhole;
+  for (std::size_t i = 0; i < targets.size(); ++i) copied &= CopyFileToSdCard(files.entries[i].name, targets[i]);
   return copied;
 }
 

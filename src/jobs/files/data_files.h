@@ -19,7 +19,7 @@ bool IsDataFileName(std::string_view name, Companions companions);
 bool HasExtension(std::string_view name, std::string_view extension);
 
 /// Oldest first.
-std::vector<FileListEntry> ListDataFiles(Volume volume, Companions companions);
+FileList ListDataFiles(Volume volume, Companions companions);
 /// Takes the oldest files off a list that has more than `most`, and returns them. Both parts keep their order.
 std::vector<FileListEntry> TakeOldest(std::vector<FileListEntry>& files, std::size_t most);
 std::uint64_t TotalSize(const std::vector<FileListEntry>& files);
@@ -32,23 +32,24 @@ std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
 /// for a file in use: the open job, a file being recorded or an open map.
 bool DeleteDataFile(std::string_view name, Volume volume);
 /// All but those in `kept` and their companions. False when something else is left, as it is in use or cannot be
-/// deleted.
+/// deleted, or may be left.
 bool DeleteAllDataFiles(Volume volume, const std::vector<FileListEntry>& kept = {});
 
 // Copying goes from the internal memory to the card.
 
-std::vector<FileListEntry> AllFilesToCopy();
+FileList AllFilesToCopy();
 /// Those written since they were last copied.
-std::vector<FileListEntry> NewFilesToCopy();
+FileList NewFilesToCopy();
 /// The file itself, and the companions of a job.
-std::vector<FileListEntry> FilesToCopyWith(std::string_view name);
+FileList FilesToCopyWith(std::string_view name);
 
 /// Of these, the files with work on the card that ours do not have: it was logged there, or by another unit whose files
 /// have the same names, or the office has put another library or other waypoints there. Replacing them would lose that.
-/// So might replacing one that cannot be read.
+/// So might replacing one when either cannot be read.
 std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files);
 bool HasRoomOnSdCard(const std::vector<FileListEntry>& files);
-/// Replaces files of the same names, and marks each original as copied. False if one fails; the others are copied.
-bool CopyFilesToSdCard(const std::vector<FileListEntry>& files);
+/// Replaces files of the same names, and marks each original as copied. False if one fails, or the list may lack some;
+/// the others are copied.
+bool CopyFilesToSdCard(const FileList& files);
 
 }  // namespace plotvista

@@ -54,7 +54,7 @@ bool CreateBuiltInLibraries() {
   if (isCardRefused && CountMatchingFiles(Volume::Card, "*.QPF") > 0) return true;
   const Folder& folder = VolumeFolder(SettleStorageVolume());
   const auto create = [&](std::string_view name, JobContainer (*build)()) {
-    return folder.Find(name) || folder.Replace(name, build().EncodeLibrary());
+    return folder.Has(name) || folder.Replace(name, build().EncodeLibrary());
   };
   const bool generic = create("GENERIC.QPF", BuildGenericLibrary);
   return create("TUTORIAL.QPF", BuildTutorialLibrary) && generic;

@@ -32,7 +32,7 @@ int FreeShareOfStorage() {
   const Volume volume = SettleVolumeToRead();
   const std::optional<VolumeSpace> space = QueryVolumeSpace(volume);
   const std::uint64_t free = space ? space->freeBytes : kAssumedFreeBytes;
-  const std::uint64_t total = free + TotalSize(ListDataFiles(volume, Companions::With));
+  const std::uint64_t total = free + TotalSize(ListDataFiles(volume, Companions::With).entries);
   return total == 0 ? 0 : static_cast<int>((free * 100 + total / 2) / total);
 }
 

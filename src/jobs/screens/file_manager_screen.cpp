@@ -50,7 +50,7 @@ FileManagerScreen::FileManagerScreen(Volume volume)
 }
 
 void FileManagerScreen::FillList(int selectedRow) {
-  files_ = ListDataFiles(volume_, Companions::Without);
+  files_ = ListDataFiles(volume_, Companions::Without).entries;
   unlisted_ = TakeOldest(files_, kMostFilesListed);
   list_.Clear();
   if (!unlisted_.empty()) list_.AddToEnd("...").enabled = false;
@@ -127,17 +127,17 @@ void FileManagerScreen::ChooseWhatToCopy() {
   choices.Offer(TextId::NewFiles, [this] { CopyIfRoom(NewFilesToCopy()); });
 }
 
-void FileManagerScreen::CopyIfRoom(const std::vector<FileListEntry>& files) {
-  if (!HasRoomOnSdCard(files)) return ShowError(TextId::NotEnoughSpace);
+void FileManagerScreen::CopyIfRoom(const FileList& files) {
+  if (!HasRoomOnSdCard(files.entries)) return ShowError(TextId::NotEnoughSpace);
   Copy(files);
 }
 
-void FileManagerScreen::Copy(std::vector<FileListEntry> files) {
-  for (const std::string& name : FilesWithOwnWorkOnSdCard(files)) {
-    const bool isLeftOut = std::ranges::count(files, name, &FileListEntry::name) == 0;
+void FileManagerScreen::Copy(FileList files) {
+  for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
+    const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
     if (isLeftOut || AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
     // The companions on the card go with the job there.
-    std::erase_if(files, [&name](const FileListEntry& file) {
+    std::erase_if(files.entries, [&name](const FileListEntry& file) {
       return file.name == name ||
              (HasExtension(name, kJobExtension) && CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
     });

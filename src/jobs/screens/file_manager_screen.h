@@ -21,8 +21,8 @@ class FileManagerScreen : public TitledDialog {
   void Delete();
   void DeleteAll();
   void ChooseWhatToCopy();
-  void Copy(std::vector<FileListEntry> files);
-  void CopyIfRoom(const std::vector<FileListEntry>& files);
+  void Copy(FileList files);
+  void CopyIfRoom(const FileList& files);
 
   const Volume volume_;
   std::vector<FileListEntry> files_;

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 
 #include "base/code_page.h"
 #include "base/text.h"
@@ -14,9 +15,15 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// The names of the folder's entries that Windows-1252 can spell, in a fixed order.
-std::vector<std::string> EntryNames(const fs::path& folder) {
+struct EntryNames {
   std::vector<std::string> names;
+  bool isWhole = true;
+};
+
+/// The names of the folder's entries that Windows-1252 can spell, in a fixed order. A missing folder has none.
+EntryNames ReadEntryNames(const fs::path& folder) {
+  EntryNames entries;
+  std::vector<std::string>& names = entries.names;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
        entry.increment(error)) {
@@ -24,14 +31,15 @@ std::vector<std::string> EntryNames(const fs::path& folder) {
     std::string name = Utf8ToWindows1252(onDisk);
     if (Windows1252ToUtf8(name) == onDisk) names.push_back(std::move(name));
   }
+  entries.isWhole = !error || error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
   std::ranges::sort(names, [](const std::string& a, const std::string& b) {
     const int order = CompareFoldedN(a, b, std::string::npos);
     return order != 0 ? order < 0 : a < b;
   });
-  return names;
+  return entries;
 }
 
-/// Of `EntryNames`, the one that has the name in whatever case; for a new name, the name itself.
+/// Of those names, the one that has the name in whatever case; for a new name, the name itself.
 std::string_view FindEntry(const std::vector<std::string>& entries, std::string_view name) {
   const auto alike = std::ranges::equal_range(entries, name, [](std::string_view a, std::string_view b) {
     return CompareFoldedN(a, b, std::string::npos) < 0;
@@ -42,9 +50,10 @@ std::string_view FindEntry(const std::vector<std::string>& entries, std::string_
   return other != alike.end() ? *other : name;
 }
 
-std::optional<FileListEntry> Describe(const fs::path& path) {
+/// Nothing where no file or folder is, and where `error` says that this is unknown.
+std::optional<FileListEntry> Describe(const fs::path& path, std::error_code& error) {
   struct stat status {};
-  if (stat(path.c_str(), &status) != 0) return std::nullopt;
+  if (stat(path.c_str(), &status) != 0 && errno != ENOENT) error.assign(errno, std::generic_category());
   const bool isFile = S_ISREG(status.st_mode);
   if (!isFile && !S_ISDIR(status.st_mode)) return std::nullopt;
 
@@ -58,7 +67,8 @@ std::optional<FileListEntry> Describe(const fs::path& path) {
 }
 
 std::uint64_t SizeOrZero(const fs::path& path) {
-  const std::optional<FileListEntry> entry = Describe(path);
+  std::error_code error;
+  const std::optional<FileListEntry> entry = Describe(path, error);
   return entry ? entry->size : 0;
 }
 
@@ -80,23 +90,27 @@ Result<fs::path> Folder::Locate(std::string_view name) const {
   if (!checked) return Failure{"\"" + Windows1252ToUtf8(name) + "\" is not a valid file name"};
   const fs::path exact = path_ / Windows1252ToUtf8(*checked);
   if (access(exact.c_str(), F_OK) == 0) return exact;
-  return path_ / Windows1252ToUtf8(FindEntry(EntryNames(path_), *checked));
+  const EntryNames entries = ReadEntryNames(path_);
+  if (!entries.isWhole) return Failure{"cannot read the names in " + path_.native()};
+  return path_ / Windows1252ToUtf8(FindEntry(entries.names, *checked));
 }
 
 std::vector<fs::path> Folder::LocateAll(const std::vector<std::string>& names) const {
-  const std::vector<std::string> entries = EntryNames(path_);
+  const EntryNames entries = ReadEntryNames(path_);
   std::vector<fs::path> paths;
   for (const std::string& name : names) {
     const std::optional<std::string_view> checked = CheckFileName(name);
-    paths.push_back(checked ? path_ / Windows1252ToUtf8(FindEntry(entries, *checked)) : fs::path());
+    const bool isKnown = checked && entries.isWhole;
+    paths.push_back(isKnown ? path_ / Windows1252ToUtf8(FindEntry(entries.names, *checked)) : fs::path());
   }
   return paths;
 }
 
 bool Folder::Has(std::string_view name) const {
+  if (!CheckFileName(name)) return false;
   const Result<fs::path> path = Locate(name);
   std::error_code error;
-  return path && fs::symlink_status(*path, error).type() != fs::file_type::not_found;
+  return !path || fs::symlink_status(*path, error).type() != fs::file_type::not_found;
 }
 
 Result<File> Folder::Open(std::string_view name, OpenMode mode) const {
@@ -179,23 +193,27 @@ bool Folder::ClearArchiveAttribute(std::string_view name) const {
 
 bool Folder::IsInUse(std::string_view name) const {
   const Result<fs::path> path = Locate(name);
-  return path && IsFileInUse(*path);
+  return !path || IsFileInUse(*path);
 }
 
-std::vector<FileListEntry> Folder::List(std::string_view pattern) const {
-  std::vector<FileListEntry> entries;
+FileList Folder::List(std::string_view pattern) const {
   const std::optional<std::string_view> checked = CheckFileName(pattern);
-  if (!checked) return entries;
-  for (const std::string& name : EntryNames(path_)) {
+  if (!checked) return {};
+  const EntryNames present = ReadEntryNames(path_);
+  FileList list{.entries = {}, .isWhole = present.isWhole};
+  for (const std::string& name : present.names) {
     if (name.starts_with('.') || CheckFileName(name) != name || !MatchesPattern(name, *checked)) continue;
-    if (auto entry = Describe(path_ / Windows1252ToUtf8(name))) entries.push_back(std::move(*entry));
+    std::error_code error;
+    if (auto entry = Describe(path_ / Windows1252ToUtf8(name), error)) list.entries.push_back(std::move(*entry));
+    if (error) list.isWhole = false;
   }
-  return entries;
+  return list;
 }
 
 std::optional<FileListEntry> Folder::Find(std::string_view name) const {
   const Result<fs::path> path = Locate(name);
-  return path ? Describe(*path) : std::nullopt;
+  std::error_code error;
+  return path ? Describe(*path, error) : std::nullopt;
 }
 
 std::optional<VolumeSpace> Folder::Space() const {

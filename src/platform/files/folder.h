@@ -32,6 +32,11 @@ struct FileListEntry {
   std::string TimeOfDayText() const;
 };
 
+struct FileList {
+  std::vector<FileListEntry> entries;
+  bool isWhole = true;  ///< False after a failed read, which may have hidden some. Nothing may be deleted on its word.
+};
+
 struct VolumeSpace {
   std::uint64_t totalBytes = 0;
   std::uint64_t freeBytes = 0;
@@ -48,12 +53,15 @@ class Folder {
   /// False also for a folder of a write-protected medium.
   bool IsWritable() const;
 
-  /// The path of the entry of that name, in whatever case it has; for a new name, the path it would get.
+  /// The path of the entry of that name, in whatever case it has; for a new name, the path it would get. A failure when
+  /// the folder's names cannot be read, as the file would then get a twin.
   Result<std::filesystem::path> Locate(std::string_view name) const;
-  /// The same for many names, in one reading of the folder. The path of an invalid name is empty.
+  /// The same for many names, in one reading of the folder. The path of an invalid name is empty, and so are all
+  /// when the folder's names cannot be read.
   std::vector<std::filesystem::path> LocateAll(const std::vector<std::string>& names) const;
 
-  /// Whether there is an entry of that name, of whatever kind and even if it cannot be read.
+  /// Whether there is an entry of that name, of whatever kind and even if it cannot be read. True also when that cannot
+  /// be told: ask this before a file is replaced.
   bool Has(std::string_view name) const;
 
   Result<File> Open(std::string_view name, OpenMode mode) const;
@@ -69,12 +77,13 @@ class Folder {
   /// False also when there is no such file.
   bool Delete(std::string_view name) const;
   bool ClearArchiveAttribute(std::string_view name) const;
-  /// See `IsFileInUse`.
+  /// See `IsFileInUse`. True also when the file cannot be located.
   bool IsInUse(std::string_view name) const;
 
   /// The files and folders that fit the pattern, sorted by name. Names that start with a dot, and names that
   /// Windows-1252 cannot spell, are left out.
-  std::vector<FileListEntry> List(std::string_view pattern = "*.*") const;
+  FileList List(std::string_view pattern = "*.*") const;
+  /// Nothing also when it cannot be read.
   std::optional<FileListEntry> Find(std::string_view name) const;
 
   /// Where nothing can be written, nothing is free.

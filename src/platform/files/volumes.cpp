@@ -63,7 +63,7 @@ Result<std::filesystem::path> BuildVolumePath(std::string_view name, Volume volu
 
 std::optional<FileListEntry> FindFileWithDate(std::string_view name, Volume volume) {
   if (std::optional<FileListEntry> entry = VolumeFolder(volume).Find(name)) return entry;
-  const std::vector<FileListEntry> matches = VolumeFolder(volume).List(name);
+  const std::vector<FileListEntry> matches = VolumeFolder(volume).List(name).entries;
   if (matches.empty()) return std::nullopt;
   return matches.front();
 }
@@ -77,7 +77,7 @@ bool MapCatalogEntry::IsAt(const std::filesystem::path& path) const {
 std::vector<MapCatalogEntry> ListMatchingFiles(Volume volume, std::string_view pattern) {
   std::vector<MapCatalogEntry> catalog;
   if (!IsVolumePresent(volume)) return catalog;
-  for (FileListEntry& entry : VolumeFolder(volume).List(pattern)) {
+  for (FileListEntry& entry : VolumeFolder(volume).List(pattern).entries) {
     if (entry.IsFolder() || entry.name.size() > MapCatalogEntry::kLongestName) continue;
     catalog.push_back({std::move(entry.name), entry.size, volume});
   }
@@ -85,7 +85,7 @@ std::vector<MapCatalogEntry> ListMatchingFiles(Volume volume, std::string_view p
 }
 
 int CountMatchingFiles(Volume volume, std::string_view pattern) {
-  return IsVolumePresent(volume) ? static_cast<int>(VolumeFolder(volume).List(pattern).size()) : 0;
+  return IsVolumePresent(volume) ? static_cast<int>(VolumeFolder(volume).List(pattern).entries.size()) : 0;
 }
 
 int CountFilesOnAllVolumes(std::string_view pattern) {

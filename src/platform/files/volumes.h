@@ -71,8 +71,8 @@ inline bool ClearArchiveAttribute(std::string_view name, Volume volume) {
   return VolumeFolder(volume).ClearArchiveAttribute(name);
 }
 
-/// All files and folders in the volume's root, sorted by name.
-inline std::vector<FileListEntry> ListFilesWithDates(Volume volume) { return VolumeFolder(volume).List(); }
+/// All files and folders in the volume's root, sorted by name, as far as they can be read.
+inline std::vector<FileListEntry> ListFilesWithDates(Volume volume) { return VolumeFolder(volume).List().entries; }
 /// The entry of that name, else the first that fits it as a pattern.
 std::optional<FileListEntry> FindFileWithDate(std::string_view name, Volume volume);
 

@@ -79,8 +79,8 @@ bool HoldsStores(const Folder& folder, std::string_view name) {
 bool MayChange(const Folder& folder, std::string_view name) {
   if (HoldsStores(folder, name)) return false;
   const std::optional<FileListEntry> entry = folder.Find(name);
-  return !entry ||
-         (!entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name));
+  if (!entry) return !folder.Has(name);
+  return !entry->attributes.HasAny({FileAttribute::Folder, FileAttribute::ReadOnly}) && !folder.IsInUse(name);
 }
 
 bool IsSameVersion(const std::optional<FileListEntry>& a, const std::optional<FileListEntry>& b) {
@@ -112,7 +112,7 @@ HostReply Upload(HostChannel& channel, const Folder& folder, std::string_view na
   const bool received = result == XmodemResult::Complete;
 
   // The start of a file that does not fit would take the space that the user's own data needs.
-  const bool worthKeeping = received || (draft->Size() > 0 && !draft->RanOutOfSpace() && !folder.Find(name));
+  const bool worthKeeping = received || (draft->Size() > 0 && !draft->RanOutOfSpace() && !folder.Has(name));
   // The user may have opened a file of this name during the transfer, or even written it and closed it again.
   const bool mayReplace = MayChange(folder, name) && IsSameVersion(folder.Find(name), replaced);
   const bool kept = draft->CloseFile() && worthKeeping && mayReplace && folder.Rename(draftName, name);

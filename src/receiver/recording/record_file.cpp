@@ -3,6 +3,7 @@
 namespace plotvista {
 
 std::optional<RecordFile> RecordFile::Create(std::string name, Volume volume) {
+  if (VolumeFolder(volume).Has(name)) return std::nullopt;
   Result<File> stream = CreateFileOnVolume(name, volume);
   if (!stream) return std::nullopt;
   return RecordFile{std::move(name), volume, std::move(*stream)};

@@ -9,7 +9,7 @@ namespace plotvista {
 
 /// A data file that is being written, and that ends on a whole record even when the volume runs full.
 struct RecordFile {
-  /// Empties a file of that name. Nothing when it cannot be created.
+  /// Nothing when it cannot be created. It replaces no other, even if the name was taken for free after a failed read.
   static std::optional<RecordFile> Create(std::string name, Volume volume);
 
   /// All of the record, or none of it.

@@ -28,7 +28,7 @@ struct StoredSites {
 std::optional<FileListEntry> FindNewest(SessionFile kind) {
   constexpr std::size_t kExtensionLength = 3;
   const Folder& folder = VolumeFolder(GetChosenVolume());
-  std::vector<FileListEntry> files = folder.List(static_cast<char>(kind) + std::string("???????.???"));
+  std::vector<FileListEntry> files = folder.List(static_cast<char>(kind) + std::string("???????.???")).entries;
   std::erase_if(files, [&folder](const FileListEntry& file) {
     // Jobs and maps may have such names, but for the day. What this run records goes by the point name already.
     return !std::ranges::all_of(file.name.substr(file.name.size() - kExtensionLength), IsDigit) ||

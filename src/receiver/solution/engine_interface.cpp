@@ -21,7 +21,7 @@ constexpr std::string_view kLogExtension = ".log";
 std::string NextLogName(const Folder& card) {
   const std::string stem(kLogStem);
   std::int64_t next = 0;
-  for (const FileListEntry& log : card.List(stem + '*' + std::string(kLogExtension))) {
+  for (const FileListEntry& log : card.List(stem + '*' + std::string(kLogExtension)).entries) {
     std::uint32_t number = 0;
     std::from_chars(log.name.data() + stem.size(), log.name.data() + log.name.size(), number);
     next = std::max(next, std::int64_t{number} + 1);

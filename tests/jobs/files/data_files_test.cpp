@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/jobs/logging/job_fixture.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista::test {
 namespace {
@@ -60,6 +61,13 @@ TEST_F(DataFilesTest, FilesInUseAreNeverDeleted) {
               UnorderedElementsAre("JOB1.QPJ", "notes.t", "OLD.QPJ", "R0001B26.360", "TOWN.IMI"));
 }
 
+TEST_F(DataFilesTest, NotAllAreDeletedWhereSomeCannotBeListed) {
+  Put({"JOB2.QPJ"});
+  ASSERT_TRUE(store_.CloseJob());
+  const BadNames broken("JOB2.QPJ");
+  EXPECT_FALSE(DeleteAllDataFiles(Volume::Internal));
+}
+
 TEST_F(DataFilesTest, ACopyNeverReplacesAFileInUse) {
   InsertCard();
   const Result<File> logged = OpenFileOnVolume("JOB1.QPJ", Volume::Card, OpenMode::Create);
@@ -75,14 +83,14 @@ TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {
   EXPECT_TRUE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
   EXPECT_THAT(FilesOn(Volume::Card), UnorderedElementsAre("job1.qpj", "JOB1.QPW"));
   EXPECT_GT(FindFileWithDate("JOB1.QPJ", Volume::Card)->size, 0u);
-  EXPECT_THAT(NamesOf(NewFilesToCopy()), UnorderedElementsAre("GENERIC.QPF", "TUTORIAL.QPF", "JOB12.QPJ"));
+  EXPECT_THAT(NamesOf(NewFilesToCopy().entries), UnorderedElementsAre("GENERIC.QPF", "TUTORIAL.QPF", "JOB12.QPJ"));
 
   LogLight(5, 5);
-  EXPECT_THAT(NamesOf(NewFilesToCopy()), testing::Contains("JOB1.QPJ"));
+  EXPECT_THAT(NamesOf(NewFilesToCopy().entries), testing::Contains("JOB1.QPJ"));
   FillVolume(Volume::Card, 100);
-  EXPECT_FALSE(HasRoomOnSdCard(NewFilesToCopy()));
+  EXPECT_FALSE(HasRoomOnSdCard(NewFilesToCopy().entries));
   EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
-  EXPECT_THAT(NamesOf(NewFilesToCopy()), testing::Contains("JOB1.QPJ"));
+  EXPECT_THAT(NamesOf(NewFilesToCopy().entries), testing::Contains("JOB1.QPJ"));
   EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("GONE.QPJ")));
 }
 

@@ -1,5 +1,6 @@
 #include "tests/support/storage/bad_sectors.h"
 
+#include <dirent.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -22,6 +23,7 @@ struct Stretch {
 std::mutex mutex;
 std::optional<Stretch> unreadable;
 int tries = 0;
+std::string firstBadName;
 
 bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
   const std::lock_guard lock(mutex);
@@ -31,6 +33,11 @@ bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
   const bool isMeant = path.filename().native().starts_with(unreadable->fileName);
   tries += isMeant;
   return !isMeant || tries > unreadable->mostFailures;
+}
+
+bool IsNameReadable(std::string_view name) {
+  const std::lock_guard lock(mutex);
+  return name != firstBadName;
 }
 
 }  // namespace
@@ -56,6 +63,16 @@ BadSectors::~BadSectors() {
   unreadable.reset();
 }
 
+BadNames::BadNames(std::string_view first) {
+  const std::lock_guard lock(mutex);
+  firstBadName = first;
+}
+
+BadNames::~BadNames() {
+  const std::lock_guard lock(mutex);
+  firstBadName.clear();
+}
+
 }  // namespace plotvista::test
 
 extern "C" ssize_t pread(int descriptor, void* buffer, size_t size, off_t offset) {
@@ -64,4 +81,11 @@ extern "C" ssize_t pread(int descriptor, void* buffer, size_t size, off_t offset
   }
   errno = EIO;
   return -1;
+}
+
+extern "C" dirent* readdir(DIR* folder) {
+  auto* const entry = reinterpret_cast<dirent*>(readdir64(folder));  // They are the same on machines of 64 bits.
+  if (!entry || plotvista::test::IsNameReadable(entry->d_name)) return entry;
+  errno = EIO;
+  return nullptr;
 }

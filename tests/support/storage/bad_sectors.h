@@ -21,4 +21,14 @@ class BadSectors {
   BadSectors& operator=(const BadSectors&) = delete;
 };
 
+/// While it lives, this program cannot read the names in any folder from that one on. One at a time. Linking it
+/// replaces the program's calls of `readdir`.
+class BadNames {
+ public:
+  explicit BadNames(std::string_view first);
+  ~BadNames();
+  BadNames(const BadNames&) = delete;
+  BadNames& operator=(const BadNames&) = delete;
+};
+
 }  // namespace plotvista::test
