@@ -1,5 +1,5 @@
-// Each way of recording meets each thing that can happen to the medium it records on. What the screen has shown as
-// stored is held against what the office finds on all media in the evening.
+// Each way of recording meets each thing that can happen to the medium it records on. Whatever the screen has counted,
+// also of what was under way just then, must be on one medium in the evening, together with all that it needs.
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
@@ -7,9 +7,13 @@
 #include <map>
 #include <set>
 
+#include "core/store/storage_volume.h"
 #include "core/store/track_log.h"
+#include "jobs/logging/job_store.h"
 #include "jobs/screens/feature_logging_screen.h"
+#include "surveydata/control_points.h"
 #include "tests/scenario/surveyor.h"
+#include "tests/support/core/test_core.h"
 #include "tests/support/jobs/office_job_reader.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/storage/file_rights.h"
@@ -23,35 +27,60 @@ using namespace std::chrono_literals;
 class Recording;
 using Keys = std::function<void(Recording&)>;
 
-/// The seconds of the GPS week from which the office has data.
-using Records = std::function<std::set<int>(Recording&)>;
+constexpr int kTimeOnSite = 8;
+
+/// Of the GPS week.
+using Seconds = std::set<int>;
+struct Span {
+  int from, to;  ///< without its first second
+  long CountMissing(const Seconds& seconds) const {
+    return to - from - std::distance(seconds.upper_bound(from), seconds.upper_bound(to));
+  }
+};
+
+/// What the office has from a file: the seconds of each site, line or feature.
+using OfficeFile = std::vector<Seconds>;
+/// Its files of one kind from a medium.
+using Reader = std::function<std::vector<OfficeFile>(Recording&, const std::filesystem::path& medium)>;
+
+/// The smallest of their counts.
+long LeastOf(auto&& items, const auto& count) {
+  long least = 9999;
+  for (const auto& item : items) least = std::min(least, count(item));
+  return least;
+}
 
 struct Activity {
   const char* name;
   ReceiverMode mode;
   Volume volume;
   Keys open;    ///< from a page to where one key begins it
-  Keys begin;   ///< changes nothing while it records
-  Keys finish;  ///< what is being recorded, which is shown as stored then
-  /// How many of ten seconds there must be at least.
-  std::vector<std::pair<Records, int>> records;
+  Keys begin;   ///< also after it has ended for want of a medium
+  Keys finish;  ///< what is being recorded, which is shown as stored then; else it is after the time on site
+  std::vector<Reader> records;
+
+  friend void PrintTo(const Activity& activity, std::ostream* out) { *out << activity.name; }
 };
 
 struct Event {
   const char* name;
   enum {
     GoesOn,    ///< with recording, at once and on its own
-    Ends,      ///< it, until there is room and one key begins again
+    Ends,      ///< it, until one key begins again
     Waits,     ///< for data
     Restarts,  ///< the program
+    Dies,      ///< it, with what was not yet forced onto the medium
   } outcome;
   const char* notice;  ///< what is on the screen then, as a regular expression
   Keys happen;
   Keys putRight = [](Recording&) {};
+
+  friend void PrintTo(const Event& event, std::ostream* out) { *out << event.name; }
 };
 
 class Recording : public Surveyor, public testing::WithParamInterface<std::tuple<Activity, Event>> {
  public:
+  using Surveyor::AcknowledgeAlarms;
   using Surveyor::AnswerYes;
   using Surveyor::Choose;
   using Surveyor::EndSurvey;
@@ -60,6 +89,7 @@ class Recording : public Surveyor, public testing::WithParamInterface<std::tuple
   using Surveyor::Kill;
   using Surveyor::NewJob;
   using Surveyor::OpenFromMenu;
+  using Surveyor::PathOf;
   using Surveyor::PressDone;
   using Surveyor::Receiver;
   using Surveyor::RunFor;
@@ -70,6 +100,12 @@ class Recording : public Surveyor, public testing::WithParamInterface<std::tuple
   const Activity& What() const { return std::get<Activity>(GetParam()); }
 
   void PlugIn();
+  void Begin() { What().begin(*this); }
+  void Finish() {
+    if (What().finish) What().finish(*this);
+  }
+  /// On "PIL1". What follows rests on it, and so must be in one file with it.
+  void Initialise();
 
   /// It keeps what was forced onto it.
   void PullCard() {
@@ -79,8 +115,10 @@ class Recording : public Surveyor, public testing::WithParamInterface<std::tuple
   void ReturnCard() {
     InsertCard();
     for (const auto& [name, contents] : pulled_) {
-      WriteText(PathOf(name, Volume::Card), contents);
-      if (contents.empty()) remove(PathOf(name, Volume::Card));
+      const std::filesystem::path path = PathOf(name, Volume::Card);
+      WriteText(path, contents);
+      secured_[InodeOf(path)] = contents;
+      if (contents.empty()) remove(path);
     }
     pulled_.clear();
   }
@@ -96,15 +134,7 @@ class Recording : public Surveyor, public testing::WithParamInterface<std::tuple
     for (const auto& path : DataFiles(What().volume)) remove(path);
     stretches_.clear();
   }
-
-  std::vector<std::filesystem::path> FilesInTheOffice(std::string_view start, std::string_view extension) const {
-    std::vector<std::filesystem::path> files;
-    for (const auto& entry : std::filesystem::directory_iterator(office_.Path())) {
-      const std::string name = entry.path().filename();
-      if (name.starts_with(start) && name.ends_with(extension)) files.push_back(entry.path());
-    }
-    return files;
-  }
+  void FailNextSyncOf(std::string_view extension) { failingSync_ = extension; }
 
  protected:
   void Play();
@@ -113,9 +143,10 @@ class Recording : public Surveyor, public testing::WithParamInterface<std::tuple
   void Start();
   void Work(const char* what);
   void MeetTheEvent();
+  void Expect(const char* what, int from, int to);
   /// What a surveyor watches.
   std::vector<std::string> Counters();
-  void BringToTheOffice(Volume volume);
+  void BringToTheOffice(Volume volume, std::string_view medium);
   std::vector<std::filesystem::path> DataFiles(Volume volume) const;
 
   int Now() { return static_cast<int>(EpochTime().seconds); }
@@ -128,14 +159,28 @@ class Recording : public Surveyor, public testing::WithParamInterface<std::tuple
 
   struct Stretch {
     const char* what;
-    int from, to;
+    std::vector<Span> spans;
+
+    long CountMissing(const OfficeFile& file) const {
+      long count = 0;
+      for (const Span& span : spans) {
+        count += LeastOf(file, [&](const Seconds& seconds) { return span.CountMissing(seconds); });
+      }
+      return count;
+    }
   };
   std::vector<Stretch> stretches_;  ///< that must be in the office
+  std::optional<Span> initialisation_;
 
   std::map<ino_t, std::string> secured_;
   std::map<std::string, std::string> pulled_;
+  std::string failingSync_;
   TempFolder office_;
   const SyncWatch watch_{[this](const std::filesystem::path& path) {
+    if (!failingSync_.empty() && path.extension() == failingSync_) {
+      failingSync_.clear();
+      throw MediumFailure();
+    }
     const bool isOnCard = path.parent_path() == PathOf("", Volume::Card).parent_path();
     if (isOnCard && exists(path)) secured_[InodeOf(path)] = ReadText(path);
   }};
@@ -153,26 +198,48 @@ void Recording::Start() {
   if (What().open) What().open(*this);
 }
 
-void Recording::Work(const char* what) {
+void Recording::Initialise() {
+  Choose({"Survey Settings", "Known Point", "PIL1"});
+  Screen().Press(Key::Escape);
   const int from = Now();
-  What().begin(*this);
+  Choose({"Initialize"});
   RunFor(10s);
-  if (What().finish) What().finish(*this);
-  stretches_.push_back({what, from, Now()});
+  initialisation_ = {from, from + kTimeOnSite};
+}
+
+void Recording::Expect(const char* what, int from, int to) {
+  if (!What().finish) to = std::min(to, from + kTimeOnSite);
+  stretches_.push_back({what, {{from, to}}});
+  if (initialisation_) stretches_.back().spans.push_back(*initialisation_);
+}
+
+void Recording::Work(const char* what) {
+  Begin();
+  const int from = Now();
+  RunFor(10s);
+  Finish();
+  Expect(what, from, Now());
 }
 
 void Recording::MeetTheEvent() {
   const Event& event = std::get<Event>(GetParam());
-  What().begin(*this);
-  RunFor(3s);
+  Begin();
   const int from = Now();
+  RunFor(3s);
+  // What ends by itself counts only when it has.
+  const bool isCounted = What().finish && event.outcome != Event::GoesOn && event.outcome != Event::Dies;
+  if (isCounted) Expect("what was under way", from, Now());
   event.happen(*this);
-  if (event.outcome == Event::Restarts) return Start();
+  if (event.outcome == Event::Restarts || event.outcome == Event::Dies) return Start();
 
   RunFor(10s);
   EXPECT_THAT(testing::PrintToString(Screen().Texts()), testing::ContainsRegex(event.notice));
-  if (event.outcome == Event::GoesOn) stretches_.push_back({"while the message stood", from, Now()});
   AcknowledgeAlarms();
+  if (event.outcome == Event::GoesOn) {
+    if (What().finish) EXPECT_GE(Value("Elapsed"), "00:00:12") << "counts anew";
+    Finish();
+    Expect("what went on", from, Now());
+  }
   if (event.outcome == Event::Ends) {
     RunFor(2s);
     AcknowledgeAlarms();  // That of the raw data comes second.
@@ -205,11 +272,13 @@ std::vector<std::filesystem::path> Recording::DataFiles(Volume volume) const {
   return files;
 }
 
-void Recording::BringToTheOffice(Volume volume) {
+void Recording::BringToTheOffice(Volume volume, std::string_view medium) {
+  create_directory(office_ / medium);
   for (const auto& path : DataFiles(volume)) {
-    const std::string name = path.filename();
-    ASSERT_FALSE(exists(office_ / name)) << name << " would replace another file";
-    std::filesystem::copy(path, office_ / name);
+    for (const auto& other : std::filesystem::directory_iterator(office_.Path())) {
+      EXPECT_FALSE(exists(other.path() / path.filename())) << path << " would replace another file";
+    }
+    std::filesystem::copy(path, office_ / medium / path.filename());
   }
 }
 
@@ -219,73 +288,109 @@ void Recording::Play() {
   MeetTheEvent();
   Work("what was recorded afterwards");
   Exit();
-  BringToTheOffice(Volume::Internal);
-  BringToTheOffice(Volume::Card);
+  BringToTheOffice(Volume::Internal, "memory");
+  BringToTheOffice(Volume::Card, "card");
   if (!pulled_.empty()) {
     remove_all(PathOf("", Volume::Card));
     ReturnCard();
-    BringToTheOffice(Volume::Card);
+    BringToTheOffice(Volume::Card, "pulled card");
   }
-  for (const auto& [records, least] : What().records) {
-    const std::set<int> seconds = records(*this);
-    for (const auto& [what, from, to] : stretches_) {
-      const auto count = std::distance(seconds.lower_bound(from), seconds.upper_bound(to));
-      EXPECT_GE(count, least) << what << ", record " << &records - &What().records[0].first;
-    }
+  for (const Stretch& stretch : stretches_) {
+    const auto countMissing = [&](const std::filesystem::directory_entry& medium) {
+      long count = 0;
+      for (const Reader& read : What().records) {
+        count += LeastOf(read(*this, medium), [&](const OfficeFile& file) { return stretch.CountMissing(file); });
+      }
+      return count;
+    };
+    EXPECT_EQ(LeastOf(std::filesystem::directory_iterator(office_.Path()), countMissing), 0) << stretch.what;
   }
 }
 
-TEST_P(Recording, GoesOnOrEndsAloudAndKeepsWhatWasShown) {
+TEST_P(Recording, GoesOnOrEndsAloudAndKeepsWhatWasCounted) {
   WithStoredData([this] {
     WriteSettings(setting::DataVolume, What().volume == Volume::Card ? DataVolume::Card : DataVolume::Internal);
-    WriteSettings(setting::TimeOnSite, 8);
+    WriteSettings(setting::TimeOnSite, kTimeOnSite);
     WriteSettings(setting::LogIntervalTime, 1);
     WriteSettings(setting::TrackMode, TrackMode::EveryHundredth);
     WriteSettings(setting::TrackModeSaved, TrackMode::EveryHundredth);
+    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
   });
   InsertCard();
   const PseudoTerminal radio = PlugInDataPort("COM1:");
   ObeyPermissionsIn([this] { Play(); });
 }
 
-std::set<int> RawData(Recording& day) {
-  std::set<int> seconds;
-  for (const auto& path : day.FilesInTheOffice("R", ".360")) {
-    for (const OfficeEpoch& epoch : ReadRawFileInTheOffice(path, Ending::PerhapsCut).epochs) {
-      seconds.insert(epoch.milliseconds / 1000);
-    }
+std::vector<std::filesystem::path> FilesOn(const std::filesystem::path& medium, std::string_view start,
+                                           std::string_view extension) {
+  std::vector<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::directory_iterator(medium)) {
+    const std::string name = entry.path().filename();
+    if (name.starts_with(start) && name.ends_with(extension)) files.push_back(entry.path());
   }
-  return seconds;
+  return files;
 }
 
-std::set<int> Points(Recording& day) {
-  std::set<int> seconds;
+/// By the site that the last note before them names.
+std::vector<OfficeFile> RawData(Recording&, const std::filesystem::path& medium) {
+  std::vector<OfficeFile> files;
+  for (const auto& path : FilesOn(medium, "R", ".360")) {
+    const OfficeRawFile file = ReadRawFileInTheOffice(path, Ending::PerhapsCut);
+    auto note = file.notes.begin();
+    auto epoch = file.epochs.begin();
+    std::map<std::string, Seconds> sites;
+    std::string site;
+    for (const char record : file.order) {
+      if (record == 'M') sites[site].insert(epoch++->milliseconds / 1000);
+      if (record != 'N') continue;
+      if (const std::size_t at = note->find("%FTR="); at != note->npos) site = note->substr(at, 11);
+      ++note;
+    }
+    files.emplace_back();
+    for (const auto& [name, seconds] : sites) files.back().push_back(seconds);
+  }
+  return files;
+}
+
+/// From all media at once, as each point is there for itself: the seconds for which the antenna was on its mark.
+std::vector<OfficeFile> Points(Recording&, const std::filesystem::path& medium) {
+  Seconds seconds;
   std::set<std::string> sites;
-  for (const auto& path : day.FilesInTheOffice("O", ".360")) {
-    for (const OfficeVector& point : ReadVectorFileInTheOffice(path, Ending::PerhapsCut).points) {
-      seconds.insert(static_cast<int>(point.taken.second));
-      EXPECT_TRUE(sites.insert(point.siteId).second) << point.siteId << " is there twice";
+  for (const auto& other : std::filesystem::directory_iterator(medium.parent_path())) {
+    for (const auto& path : FilesOn(other, "O", ".360")) {
+      for (const OfficeVector& point : ReadVectorFileInTheOffice(path, Ending::PerhapsCut).points) {
+        for (int second = static_cast<int>(point.start.second); second <= point.taken.second; ++second) {
+          seconds.insert(second);
+        }
+        EXPECT_TRUE(sites.insert(point.siteId).second) << point.siteId << " is there twice";
+      }
     }
   }
-  return seconds;
+  return {{seconds}};
 }
 
-std::set<int> Features(Recording& day) {
-  std::set<int> seconds;
-  for (const auto& path : day.FilesInTheOffice("", ".QPJ")) {
+std::vector<OfficeFile> Features(Recording&, const std::filesystem::path& medium) {
+  std::vector<OfficeFile> files;
+  for (const auto& path : FilesOn(medium, "", ".QPJ")) {
+    files.emplace_back();
     for (const OfficeFeature& feature : ReadJobInTheOffice(path)) {
-      for (const OfficeFeature::Fix& fix : feature.fixes) seconds.insert(static_cast<int>(fix.seconds));
+      files.back().emplace_back();
+      for (const OfficeFeature::Fix& fix : feature.fixes) files.back().back().insert(static_cast<int>(fix.seconds));
     }
   }
-  return seconds;
+  return files;
 }
 
-std::set<int> Track(Recording& day) {
-  std::set<int> seconds;
+std::vector<OfficeFile> Track(Recording& day, const std::filesystem::path&) {
+  constexpr int kBetweenPoints = 5;
+  Seconds seconds;
   day.WithStoredData([&seconds] {
-    for (const TrackPoint& point : GetTrackPoints()) seconds.insert(static_cast<int>(point.time.seconds));
+    for (const TrackPoint& point : GetTrackPoints()) {
+      const int taken = static_cast<int>(point.time.seconds);
+      for (int second = taken - kBetweenPoints; second <= taken + kBetweenPoints; ++second) seconds.insert(second);
+    }
   });
-  return seconds;
+  return {{seconds}};
 }
 
 void PressSurvey(Recording& day) { day.Screen().Press(Key::Survey); }
@@ -312,8 +417,22 @@ Keys Open(const char* survey) {
   return [survey](Recording& day) { day.StartSurvey(survey); };
 }
 
+Keys OpenOnPillar(const char* survey) {
+  return [survey](Recording& day) {
+    WriteSettings(setting::SurveyOption, static_cast<int>(SurveyStart::KnownPoint));
+    day.StartSurvey(survey);
+  };
+}
+
+/// From the pillar, whenever the screen asks for that.
+void SetOff(Recording& day) {
+  if (day.Screen().Shows("Initialize")) day.Initialise();
+  PressSurvey(day);
+}
+
 Activity LogFeature(const char* name, Volume volume, const char* type) {
   const auto begin = [type](Recording& day) {
+    if (!JobStore::Instance().IsJobOpen()) day.NewJob("Post-processing");
     if (day.Screen().Shows("Pause")) day.PressDone();
     if (!day.Screen().Front<FeatureLoggingScreen>()) day.Choose({type});
   };
@@ -323,30 +442,41 @@ Activity LogFeature(const char* name, Volume volume, const char* type) {
           [](Recording& day) { day.NewJob("Post-processing"); },
           begin,
           [](Recording& day) { day.PressDone(); },
-          {{Features, 8}, {RawData, 8}}};
+          {Features, RawData}};
 }
 
 const std::vector<Activity> kOnTheCard = {
-    {"Static", ReceiverMode::Navigation, Volume::Card, {}, RecordStatically, &Recording::EndSurvey, {{RawData, 8}}},
-    {"StopAndGo", ReceiverMode::Navigation, Volume::Card, Open("Stop-and-go"), PressSurvey, {}, {{RawData, 8}}},
-    {"Kinematic", ReceiverMode::Navigation, Volume::Card, Open("Kinematic"), PressSurvey, Pause, {{RawData, 8}}},
-    {"Points", ReceiverMode::RealTime, Volume::Card, Open("Logging Point"), PressSurvey, {}, {{Points, 1}}},
-    {"Line", ReceiverMode::RealTime, Volume::Card, Open("Kinematic"), PressSurvey, Pause, {{Points, 8}}},
-    {"Stakeout", ReceiverMode::RealTime, Volume::Card, Open("Stakeout"), PressSurvey, {}, {{Points, 1}}},
-    {"BaseStation", ReceiverMode::RealTime, Volume::Card, {}, SendCorrections, StopTheBase, {{RawData, 8}}},
+    {"Static", ReceiverMode::Navigation, Volume::Card, {}, RecordStatically, &Recording::EndSurvey, {RawData}},
+    {"StopAndGo", ReceiverMode::Navigation, Volume::Card, Open("Stop-and-go"), PressSurvey, {}, {RawData}},
+    {"StopAndGoFromPillar", ReceiverMode::Navigation, Volume::Card, OpenOnPillar("Stop-and-go"), SetOff, {}, {RawData}},
+    {"Kinematic", ReceiverMode::Navigation, Volume::Card, Open("Kinematic"), PressSurvey, Pause, {RawData}},
+    {"KinematicFromPillar",
+     ReceiverMode::Navigation,
+     Volume::Card,
+     OpenOnPillar("Kinematic"),
+     SetOff,
+     Pause,
+     {RawData}},
+    {"Points", ReceiverMode::RealTime, Volume::Card, Open("Logging Point"), PressSurvey, {}, {Points}},
+    {"Line", ReceiverMode::RealTime, Volume::Card, Open("Kinematic"), PressSurvey, Pause, {Points}},
+    {"Stakeout", ReceiverMode::RealTime, Volume::Card, Open("Stakeout"), PressSurvey, {}, {Points}},
+    {"BaseStation", ReceiverMode::RealTime, Volume::Card, {}, SendCorrections, StopTheBase, {RawData}},
+};
+
+const std::vector<Activity> kJobsOnTheCard = {
     LogFeature("PointFeature", Volume::Card, "Str Light"),
     LogFeature("LineFeature", Volume::Card, "Road"),
     LogFeature("AreaFeature", Volume::Card, "Park"),
 };
 
-const std::vector<Activity> kInTheMemory = {
+const std::vector<Activity> kJobsInTheMemory = {
     LogFeature("PointFeatureInMemory", Volume::Internal, "Str Light"),
     LogFeature("LineFeatureInMemory", Volume::Internal, "Road"),
     LogFeature("AreaFeatureInMemory", Volume::Internal, "Park"),
 };
 
 const std::vector<Activity> kOfTheUnit = {
-    {"Track", ReceiverMode::Navigation, Volume::Internal, {}, [](Recording&) {}, MarkPlace, {{Track, 1}}},
+    {"Track", ReceiverMode::Navigation, Volume::Internal, {}, [](Recording&) {}, MarkPlace, {Track}},
 };
 
 void Fill(Recording& day) { day.FillVolume(day.What().volume, 0); }
@@ -357,16 +487,58 @@ void SwapCards(Recording& day) {
   day.ReturnCard();
 }
 
+void TakeCardOutForAWhile(Recording& day) {
+  day.PullCard();
+  day.RunFor(5s);
+  day.AcknowledgeAlarms();
+  day.ReturnCard();
+}
+
+Keys AndThen(Keys first, Keys second) {
+  return [=](Recording& day) {
+    first(day);
+    second(day);
+  };
+}
+
+void CloseJob(Recording& day) { day.OpenFromMenu("Close Job"); }
+
+void WriteProtectTheJob(Recording& day) {
+  const std::filesystem::path job = day.PathOf("JOB1.QPJ", day.What().volume);
+  day.Finish();
+  CloseJob(day);
+  permissions(job, std::filesystem::perms(0444));
+  day.OpenFromMenu("Open Job");
+  day.Choose({"JOB1.QPJ"});
+  day.Begin();
+}
+
+void UnprotectTheJob(Recording& day) {
+  day.Screen().Press(Key::Enter);
+  EXPECT_EQ(GetChosenVolume(), day.What().volume);
+  permissions(day.PathOf("JOB1.QPJ", day.What().volume), std::filesystem::perms(0644));
+}
+
 const std::vector<Event> kOfTheCard = {
     {"Pulled", Event::GoesOn, "to internal memory", &Recording::PullCard},
     {"PulledAndBack", Event::GoesOn, "", SwapCards},
+    {"OutForAWhile", Event::GoesOn, "", TakeCardOutForAWhile},
+    {"OutBetweenTwo", Event::Ends, "", AndThen(&Recording::Finish, TakeCardOutForAWhile)},
+    {"PulledAtTheEnd", Event::Ends, "", AndThen(&Recording::PullCard, &Recording::Finish)},
+    {"PulledAtTheExit", Event::Restarts, "", AndThen(&Recording::PullCard, [](Recording& day) { day.Exit(); })},
     {"AnotherCard", Event::GoesOn, "", &Recording::InsertAnotherCard},
-    {"Locked", Event::GoesOn, "to internal memory",
+    {"Locked", Event::GoesOn, "[Ww]rite.protected",
      [](Recording& day) {
        SwapCards(day);
        day.LockCard(true);
      },
      [](Recording& day) { day.LockCard(false); }},
+    {"PowerCut", Event::Dies, "",
+     [](Recording& day) {
+       day.PullCard();
+       day.Kill();
+       day.ReturnCard();
+     }},
 };
 
 const std::vector<Event> kOfAnyMedium = {
@@ -380,8 +552,34 @@ const std::vector<Event> kOfAnyMedium = {
 };
 
 const std::vector<Event> kOfTheProgram = {
-    {"Killed", Event::Restarts, "", [](Recording& day) { day.Kill(); }},
+    {"Killed", Event::Dies, "", [](Recording& day) { day.Kill(); }},
     {"Exited", Event::Restarts, "", [](Recording& day) { day.Exit(); }},
+};
+
+Keys FailToSecureIt(const char* extension) {
+  return [extension](Recording& day) {
+    day.FailNextSyncOf(extension);
+    day.Finish();
+  };
+}
+
+void CloseTheMessage(Recording& day) {
+  if (day.Screen().Shows("Cannot update")) day.Screen().Press(Key::Enter);
+}
+
+const std::vector<Event> kOfAJobOnTheCard = {
+    {"NotSecured", Event::Ends, "to internal memory", FailToSecureIt(".QPJ")},
+    {"RawDataNotSecured", Event::Ends, "to internal memory", FailToSecureIt(".360")},
+    {"PulledAndClosed", Event::Ends, "", AndThen(&Recording::PullCard, CloseJob)},
+};
+
+const std::vector<Event> kOfAJob = {
+    {"WriteProtected", Event::Ends, "Cannot update", WriteProtectTheJob, UnprotectTheJob},
+};
+
+const std::vector<Event> kOfAJobInTheMemory = {
+    {"NotSecured", Event::Ends, "", FailToSecureIt(".QPJ"), CloseTheMessage},
+    {"RawDataNotSecured", Event::Ends, "", FailToSecureIt(".360"), CloseTheMessage},
 };
 
 auto Cells(std::initializer_list<std::vector<Activity>> activities, const std::vector<Event>& events) {
@@ -394,9 +592,14 @@ const auto kNameOfCell = [](const auto& cell) {
   return std::string(std::get<Activity>(cell.param).name) + std::get<Event>(cell.param).name;
 };
 
-INSTANTIATE_TEST_SUITE_P(Card, Recording, Cells({kOnTheCard}, kOfTheCard), kNameOfCell);
-INSTANTIATE_TEST_SUITE_P(Medium, Recording, Cells({kOnTheCard, kInTheMemory}, kOfAnyMedium), kNameOfCell);
-INSTANTIATE_TEST_SUITE_P(Program, Recording, Cells({kOnTheCard, kInTheMemory, kOfTheUnit}, kOfTheProgram), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(Card, Recording, Cells({kOnTheCard, kJobsOnTheCard}, kOfTheCard), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(Medium, Recording, Cells({kOnTheCard, kJobsOnTheCard, kJobsInTheMemory}, kOfAnyMedium),
+                         kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(Program, Recording,
+                         Cells({kOnTheCard, kJobsOnTheCard, kJobsInTheMemory, kOfTheUnit}, kOfTheProgram), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(JobOnTheCard, Recording, Cells({kJobsOnTheCard}, kOfAJobOnTheCard), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(JobInTheMemory, Recording, Cells({kJobsInTheMemory}, kOfAJobInTheMemory), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(Job, Recording, Cells({kJobsOnTheCard, kJobsInTheMemory}, kOfAJob), kNameOfCell);
 
 }  // namespace
 }  // namespace plotvista::test
