@@ -22,9 +22,8 @@ struct KindOfSurvey {
 };
 
 /// A unit that shows metres and records each epoch.
-class Surveyor : public testing::Test, protected Unit {
- protected:
-  Surveyor() {
+struct SurveyUnit : Unit {
+  SurveyUnit() {
     WithStoredData([] {
       WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
       WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
@@ -62,5 +61,7 @@ class Surveyor : public testing::Test, protected Unit {
     return texts.end() - found < 2 ? "no " + std::string(caption) : found[1];
   }
 };
+
+class Surveyor : public testing::Test, protected SurveyUnit {};
 
 }  // namespace plotvista::test
