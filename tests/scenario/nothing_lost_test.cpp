@@ -2,7 +2,10 @@
 // data, stores survey points and saves waypoints. It must start again, and all that the screen had shown as done must
 // be there.
 //
-// $PLOTVISTA_MISHAPS sets the number of mishaps of each kind, and $PLOTVISTA_RANDOM_SEED their moments.
+// In the same way, whatever was recorded is looked for after days on media that come and go and fail for a moment.
+//
+// $PLOTVISTA_MISHAPS sets the number of mishaps of each kind, and of those days. $PLOTVISTA_RANDOM_SEED sets their
+// moments.
 
 #include <gmock/gmock.h>
 #include <poll.h>
@@ -16,16 +19,19 @@
 #include <csignal>
 #include <random>
 
+#include "base/text.h"
 #include "core/store/waypoint_store.h"
 #include "jobs/logging/job_store.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/new_feature_screen.h"
+#include "shell/screens/message_boxes.h"
 #include "shell/screens/navigation_page.h"
 #include "survey/survey_session_screen.h"
-#include "tests/scenario/unit.h"
+#include "tests/scenario/recording_day.h"
 #include "tests/scenario/work_done.h"
 #include "tests/support/environment.h"
 #include "tests/support/jobs/office_job_reader.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista::test {
 namespace {
@@ -321,6 +327,98 @@ TEST_F(NothingLost, WhenWritesFailWithoutWarning) {
     ExpectEverythingAfterAStart();
   }
   Done().ExpectSomeOfEach();
+}
+
+/// A day with a card that comes and goes, while reads and syncs fail for a moment now and then.
+class DayOfMishaps : public RecordingDay {
+ public:
+  DayOfMishaps(const Activity& activity, std::mt19937& random) : RecordingDay(activity), random_(random) {}
+
+  void Play() {
+    Start();
+    for (int round = 0; round < 2; ++round) {
+      WorkAmid(Mishaps::Some);
+      WorkAmid(Mishaps::None);
+    }
+    SCOPED_TRACE(story_);
+    ExpectAllInTheEvening();
+  }
+
+ private:
+  enum class Mishaps { None, Some };
+
+  int Below(int limit) { return static_cast<int>(random_() % limit); }
+
+  void WorkAmid(Mishaps mishaps) {
+    isToldOfALoss_ = hasFailed_ = false;
+    Begin();
+    const int from = Now();
+    for (int left = 10 + Below(5); left > 0; --left) {
+      if (mishaps == Mishaps::Some && Below(4) == 0) CauseAMishap();
+      RunFor(1s);
+      CloseMessages();
+    }
+    if (mishaps == Mishaps::Some && Below(3) == 0) CauseAMishap();
+    Finish();
+    const int to = Now();
+    FailNextSyncOf("");
+    badSectors_.reset();
+    RunFor(3s);
+    CloseMessages();
+    story_ += "done, ";
+    // A failure may cost something, but never unsaid. A card that comes and goes costs nothing.
+    if (hasFailed_ && isToldOfALoss_) return;
+    Expect(mishaps == Mishaps::Some ? "what met the mishaps" : "what followed them", from, to);
+  }
+
+  void CauseAMishap() {
+    badSectors_.reset();
+    const int kind = Below(6);
+    if (kind < 3) return FailForAMoment(kind);
+    const bool isIn = IsVolumePresent(Volume::Card);
+    isIn ? PullCard() : ReturnCard();
+    story_ += isIn ? "card out, " : "card in, ";
+  }
+
+  void FailForAMoment(int kind) {
+    hasFailed_ = true;
+    if (kind == 0) {
+      badSectors_.emplace("");
+      story_ += "no reads, ";
+    } else {
+      const char* const extension = kind == 1 ? ".QPJ" : ".360";
+      FailNextSyncOf(extension);
+      story_ += Format("no sync of %s, ", extension);
+    }
+  }
+
+  /// As a user who reads them.
+  void CloseMessages() {
+    while (Screen().Front<AlarmPopup>() || Screen().Front<MessageDialog>()) {
+      for (const char* loss : {"Cannot", "stopped", "STOPPED", "Error"}) isToldOfALoss_ |= Screen().Shows(loss);
+      Screen().Press(Key::Enter);
+    }
+  }
+
+  std::mt19937& random_;
+  std::optional<BadSectors> badSectors_;
+  bool hasFailed_ = false;
+  bool isToldOfALoss_ = false;
+  std::string story_;
+};
+
+TEST(NothingLostOnMedia, ThatComeAndGoAndFail) {
+  std::vector<Activity> activities;
+  for (const auto& some : {kSurveysOnTheCard, kJobsOnTheCard, kJobsInTheMemory}) {
+    activities.insert(activities.end(), some.begin(), some.end());
+  }
+  // Each day has a seed of its own, and can be played again alone.
+  for (int seed = RandomSeed(); seed < RandomSeed() + MishapCount(); ++seed) {
+    std::mt19937 random(static_cast<unsigned>(seed));
+    DayOfMishaps day(activities[random() % activities.size()], random);
+    SCOPED_TRACE(testing::Message() << "PLOTVISTA_RANDOM_SEED=" << seed << ' ' << day.What().name);
+    day.Play();
+  }
 }
 
 }  // namespace

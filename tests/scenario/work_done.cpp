@@ -42,12 +42,12 @@ void WorkDone::ExpectWaypoints() const {
 }
 
 void WorkDone::ExpectFiles(const TestDevice& device, std::string_view jobFile, Ending ending) const {
-  ExpectFeatures(device.PathOf(jobFile));
+  const std::set<int> recorded = ExpectRawData(device, ending);
+  ExpectFeatures(device.PathOf(jobFile), recorded);
   ExpectSurveyPoints(device, ending);
-  ExpectRawData(device, ending);
 }
 
-void WorkDone::ExpectFeatures(const std::filesystem::path& job) const {
+void WorkDone::ExpectFeatures(const std::filesystem::path& job, const std::set<int>& recorded) const {
   constexpr double kOneSecondsWalk = 3;  // Metres, with the noise of an uncorrected position.
   const std::vector<OfficeFeature> features = ReadJobInTheOffice(job);
   for (const Feature& logged : features_.All()) {
@@ -58,6 +58,9 @@ void WorkDone::ExpectFeatures(const std::filesystem::path& job) const {
     EXPECT_TRUE(logged.value.View().empty() || feature.values.at(0) == logged.value.View()) << feature.values.at(0);
     EXPECT_GE(feature.vertices.size(), feature.length > 0 ? 2u : 1u);
     ASSERT_FALSE(feature.fixes.empty());
+    EXPECT_TRUE(std::ranges::any_of(feature.fixes, [&recorded](const OfficeFeature::Fix& fix) {
+      return recorded.contains(static_cast<int>(fix.seconds));
+    })) << "it has no raw data";
     const OfficeFeature::Fix& last = feature.fixes.back();
     const Ecef miss = Ecef{last.x, last.y, last.z} - logged.position;
     EXPECT_LT(std::hypot(miss.x, miss.y, miss.z), kOneSecondsWalk);
@@ -77,7 +80,8 @@ void WorkDone::ExpectSurveyPoints(const TestDevice& device, Ending ending) const
   }
 }
 
-void WorkDone::ExpectRawData(const TestDevice& device, Ending ending) const {
+std::set<int> WorkDone::ExpectRawData(const TestDevice& device, Ending ending) const {
+  std::set<int> seconds;
   std::map<std::string_view, int> epochCounts;
   for (const RawData& recorded : rawData_.All()) epochCounts[recorded.file.View()] = recorded.epochCount;
   for (const auto& [name, epochCount] : epochCounts) {
@@ -86,7 +90,9 @@ void WorkDone::ExpectRawData(const TestDevice& device, Ending ending) const {
     EXPECT_GE(std::ssize(epochs), epochCount);
     for (std::size_t i = 1; i < epochs.size(); ++i)
       EXPECT_EQ(epochs[i].milliseconds, epochs[i - 1].milliseconds + 1000);
+    for (const OfficeEpoch& epoch : epochs) seconds.insert(epoch.milliseconds / 1000);
   }
+  return seconds;
 }
 
 void WorkDone::ExpectSomeOfEach() const {

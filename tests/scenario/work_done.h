@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <set>
 #include <span>
 
 #include "base/bounded_text.h"
@@ -70,9 +71,10 @@ class WorkDone {
     std::atomic<std::size_t> count_ = 0;
   };
 
-  void ExpectFeatures(const std::filesystem::path& job) const;
+  void ExpectFeatures(const std::filesystem::path& job, const std::set<int>& recorded) const;
   void ExpectSurveyPoints(const TestDevice& device, Ending ending) const;
-  void ExpectRawData(const TestDevice& device, Ending ending) const;
+  /// Gives the seconds of the week from which there are any.
+  std::set<int> ExpectRawData(const TestDevice& device, Ending ending) const;
 
   List<Feature> features_;
   List<Waypoint> waypoints_;
