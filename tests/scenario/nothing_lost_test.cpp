@@ -359,6 +359,7 @@ class DayOfMishaps : public RecordingDay {
       CloseMessages();
     }
     if (mishaps == Mishaps::Some && Below(3) == 0) CauseAMishap();
+    SCOPED_TRACE(story_);
     Finish();
     const int to = Now();
     FailNextSyncOf("");

@@ -228,6 +228,7 @@ void RecordingDay::Initialise() {
   const int from = Now();
   Choose({"Initialize"});
   RunFor(10s);
+  AcknowledgeAlarms();
   initialisation_ = {from, from + kTimeOnSite};
 }
 
