@@ -584,7 +584,8 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.Screen().Press(Key::Enter);
     unit.Choose({"TREES.QPF", "Real-time"});
     unit.Screen().Refresh();
-    unit.Screen().ExpectTexts({"No SD card", "internal memory"});
+    unit.Screen().ExpectTexts({"Card write-protected", "internal memory"});
+    unit.Screen().ExpectTidy("recording-beside-a-write-protected-card");
     unit.AcknowledgeAlarms();
     LogALight(unit);
     EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB2.QPJ")).size(), 1u);

@@ -8,6 +8,7 @@
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
 #include "core/values/date_time.h"
+#include "platform/files/volumes.h"
 #include "platform/time/gps_time_base.h"
 #include "texts/texts.h"
 
@@ -112,8 +113,9 @@ void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {
 }
 
 void RaiseNoSdCardAlarm() {
-  const AlarmRecord alarm =
-      MakeAlarm(AlarmType::AlarmNoSdCard, Text(TextId::AlarmTitleRecording), Text(TextId::NoCardLoggingToInternal));
+  const bool isLocked = IsVolumePresent(Volume::Card) && !IsVolumeWritable(Volume::Card);
+  const TextId text = isLocked ? TextId::LockedCardLoggingToInternal : TextId::NoCardLoggingToInternal;
+  const AlarmRecord alarm = MakeAlarm(AlarmType::AlarmNoSdCard, Text(TextId::AlarmTitleRecording), Text(text));
   if (!AddActiveAlarm(alarm)) PostAlarmNotice(alarm);
 }
 

@@ -28,7 +28,7 @@ void UpdateRecordingStoppedAlarm(bool raise, StorageFailure cause = StorageFailu
 void UpdateLoggingMemoryLowAlarm(bool raise);
 void UpdateLoggingMemoryFullAlarm(bool raise, StorageFailure cause = StorageFailure::OutOfSpace);
 void UpdateFileTransferAlarm(bool raise, std::string_view fileName = {});
-/// Shown again each time.
+/// Also for a card that is write-protected. Shown again each time.
 void RaiseNoSdCardAlarm();
 
 }  // namespace plotvista
