@@ -60,7 +60,7 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const Duration spent =
       plan_.realTime
           ? TheClock().Now() - begunAt_
-          : std::chrono::seconds(TheRawDataRecorder().ProgressAtSite().epochs * ReadSettings(setting::RawDataInterval));
+          : std::chrono::seconds(TheRawDataRecorder().EpochCountAtSite() * ReadSettings(setting::RawDataInterval));
   const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
   // Out of fast mode, a late base station's epochs from before the arrival come first.
   const engine::SolutionRecord solution = GetSolutionCopy();
@@ -69,8 +69,7 @@ std::optional<Duration> SurveySession::TimeLeft() const {
 }
 
 Duration SurveySession::Elapsed() const {
-  if (activity_ == Activity::Travelling) return elapsedAtEnd_;
-  return TheClock().Now() - (plan_.realTime ? begunAt_ : TheRawDataRecorder().ProgressAtSite().since);
+  return activity_ == Activity::Travelling ? elapsedAtEnd_ : TheClock().Now() - begunAt_;
 }
 
 bool SurveySession::IsOfSite(const engine::SolutionRecord& solution) const {
@@ -91,15 +90,13 @@ double SurveySession::AntennaHeight() const {
 
 bool SurveySession::IsLogging() const {
   if (activity_ == Activity::Travelling) return false;
-  if (!plan_.realTime) return TheRawDataRecorder().IsRecording();
+  if (!plan_.realTime) return TheRawDataRecorder().EndedSessionCount() == sessionsBefore_;
   return activity_ != Activity::Tracing || TheSurveyState().autoPointLoggingFlag;
 }
 
 bool SurveySession::AwaitsInitialisation() const {
   if (plan_.start == SurveyStart::None) return false;
-  // A file that begins under way has no initialisation either.
-  return !initialisedFile_ || initialisedFile_ != TheRawDataRecorder().FileName() ||
-         IsAlarmActive(AlarmType::AlarmLossOfLock);
+  return initialisedAfter_ != TheRawDataRecorder().EndedSessionCount() || IsAlarmActive(AlarmType::AlarmLossOfLock);
 }
 
 SurveySession::Activity SurveySession::NextActivity() const {
@@ -122,9 +119,10 @@ Result<void> SurveySession::Begin() {
 
   activity_ = NextActivity();
   if (activity_ == Activity::Initialising) {
-    initialisedFile_.reset();
+    initialisedAfter_.reset();
     UpdateLossOfLockAlarm(false);  // A loss from now on takes another one.
   }
+  sessionsBefore_ = TheRawDataRecorder().EndedSessionCount();
   site_ = ReadSettings(setting::PointName);
   // Taken now, as the user may set off for the next one before this point is stored.
   target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;
@@ -175,10 +173,8 @@ void SurveySession::SecureLine() {
 }
 
 void SurveySession::CheckFixOfLine() {
-  if (activity_ != Activity::Tracing) return;
-  if (AwaitsInitialisation()) return UpdateLossOfLockAlarm(true);
   const engine::SolutionRecord solution = GetSolutionCopy();
-  if (!plan_.realTime || !solution.valid) return;
+  if (activity_ != Activity::Tracing || !plan_.realTime || !solution.valid) return;
   if (IsFixed(solution)) solutionBefore_ = solution;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
   const double lapse = WeekTime{solution.wn, solution.tow} - WeekTime{solutionBefore_.wn, solutionBefore_.tow};
@@ -187,12 +183,11 @@ void SurveySession::CheckFixOfLine() {
 
 Result<void> SurveySession::Complete() {
   if (!plan_.realTime && !TheRawDataRecorder().SecureRawData()) {
-    if (IsLogging()) return {};
     Interrupt();
     return FailureOf(TextId::WriteErrorGeneral);
   }
   const Result<void> stored = plan_.realTime ? LogPoint() : Result<void>();
-  if (activity_ == Activity::Initialising) initialisedFile_ = TheRawDataRecorder().FileName();
+  if (activity_ == Activity::Initialising) initialisedAfter_ = sessionsBefore_;
   EndActivity(plan_.realTime ? 0 : 1);
   return stored;
 }
@@ -215,8 +210,7 @@ Result<void> SurveySession::LogPoint() {
 /// The office numbers the epochs of a line on from its site ID. In real time the vector file has done the counting.
 int SurveySession::SitesRecorded() const {
   if (plan_.realTime) return 0;
-  const RawDataRecorder::SiteProgress progress = TheRawDataRecorder().ProgressAtSite();
-  const int epochs = progress.epochsInEarlierFiles + progress.epochs;
+  const int epochs = TheRawDataRecorder().EpochCountAtSite();
   if (activity_ == Activity::Tracing) return std::max(epochs, 1);
   return plan_.kind == SurveyKind::Static && epochs > 0 ? 1 : 0;
 }

@@ -29,9 +29,9 @@ class SurveySession {
 
   const SurveyPlan& Plan() const { return plan_; }
   Activity Doing() const { return activity_; }
-  /// Nothing unless the activity ends by itself. For post-processing only time that the present file has counts.
+  /// Nothing unless the activity ends by itself. For post-processing only recorded time counts.
   std::optional<Duration> TimeLeft() const;
-  /// Of the activity's data in the present file, or of the last one's.
+  /// Of the present activity, or of the last one.
   Duration Elapsed() const;
   /// Metres: the longest baseline that the data of the present site can resolve, or else those of the last one.
   double ObservationRange() const;
@@ -46,11 +46,9 @@ class SurveySession {
   Result<void> Begin();
   /// To be called again and again, more often than automatic points come.
   void UpdateSitesOfLine();
-  /// The same: nobody watches a line's quality, so it is an alarm when automatic points lose their fix, and when the
-  /// line goes on in a file without its initialisation.
+  /// The same: nobody watches a line's quality, so it is an alarm when automatic points lose their fix.
   void CheckFixOfLine();
-  /// When no time is left: stores the point, and goes on to the next site ID. Where the data are lost with their card,
-  /// the time begins anew in another file.
+  /// When no time is left: stores the point, and goes on to the next site ID.
   Result<void> Complete();
   /// Back to travelling. An occupation that is cut short keeps its site ID for another try.
   void Interrupt();
@@ -69,10 +67,11 @@ class SurveySession {
 
   const SurveyPlan plan_;
   Activity activity_ = Activity::Travelling;
-  std::optional<std::string> initialisedFile_;  ///< the raw-data file with the initialisation that still holds
+  std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
   bool closed_ = false;
 
   // Of the present activity.
+  int sessionsBefore_ = 0;  ///< of raw data, that had ended
   std::string site_;
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;

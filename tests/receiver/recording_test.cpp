@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 #include "base/text.h"
 #include "core/alarms/alarm_list.h"
@@ -232,6 +233,35 @@ TEST_F(Recording, AFullVolumeWarnsThenEndsTheSessionOnAWholeRecord) {
   EXPECT_FALSE(recorder_.IsRecording());
   EXPECT_GT(Read().epochs.size(), 150u);
   EXPECT_EQ(ReadSettings(setting::RecordingSessionLetters), "A");
+}
+
+TEST_F(Recording, OfADayTheLastHoursGoAlongWithAllThatTheOfficeNeedsForThem) {
+  constexpr int kEpochs = 40'000, kSatellites = 14;
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  SetStatus(Status::GpsTimeKnown);
+  for (int prn = 32; prn > 32 - kSatellites; --prn) Broadcast(prn, 10);
+  ASSERT_TRUE(recorder_.SetRawDataSite("BASE"));
+  ASSERT_TRUE(recorder_.StartRawDataSession());
+  MeasurementEpoch epoch = MakeEpoch(kSatellites);
+  for (int i = 0; i < kEpochs; ++i, epoch.solution.millisecondsOfWeek += 1000, Advance(1s)) {
+    if (i == kEpochs / 2) RemoveCard();
+    if (i == kEpochs / 2 + 1) {
+      EXPECT_EQ(Read("R__12B26.360").epochs.size(), kEpochs / 2 + 1u) << "half a day goes along whole";
+      InsertCard();
+    }
+    recorder_.RunRecordingCycle(epoch, true);
+  }
+  ASSERT_TRUE(recorder_.SecureRawData(Volume::Card));
+  recorder_.StopRawDataSession();
+
+  const test::OfficeRawFile file = test::ReadRawFileInTheOffice(PathOf("R__12C26.360", Volume::Card));
+  EXPECT_TRUE(file.order.starts_with("HNN")) << file.order.substr(0, 9);
+  EXPECT_THAT(file.notes, ElementsAre(HasSubstr("%FTR=0,BASE"), HasSubstr("%ANI=")));
+  EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(kEpochs / 2u), testing::Lt(kEpochs * 1u)));
+  std::set<int> orbits;
+  for (const auto& [prn, block] : file.ephemerides) orbits.insert(prn);
+  EXPECT_EQ(orbits.size(), kSatellites);
 }
 
 TEST_F(Recording, LossOfLockIsAnAlarmOnlyWhenTheSurveyAsks) {

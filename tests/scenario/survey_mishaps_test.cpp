@@ -78,7 +78,8 @@ class SurveyMishaps : public Surveyor {
   struct Stretch {
     std::string site;
     bool moving;
-    int epochs;
+    int epochs = 0;
+    std::vector<int> times{};  ///< of these, in milliseconds of the week
   };
 
   std::vector<Stretch> ReadStretches() const {
@@ -86,16 +87,18 @@ class SurveyMishaps : public Surveyor {
     for (const auto& path : AllFilesOf('R')) {
       const OfficeRawFile file = ReadRawFileInTheOffice(path, Ending::PerhapsCut);
       auto note = file.notes.begin();
-      stretches.push_back({"", true, 0});
+      std::size_t epoch = 0;
+      stretches.push_back({"", true});
       for (const char record : file.order) {
-        if (record == 'M') ++stretches.back().epochs;
+        if (record == 'M') stretches.back().times.push_back(file.epochs[epoch++].milliseconds);
         if (record != 'N') continue;
         if (const std::size_t at = note->find("%FTR="); at != note->npos) {
-          stretches.push_back({note->substr(at + 7, 4), (*note)[at + 5] == '1', 0});
+          stretches.push_back({note->substr(at + 7, 4), (*note)[at + 5] == '1'});
         }
         ++note;
       }
     }
+    for (Stretch& stretch : stretches) stretch.epochs = static_cast<int>(stretch.times.size());
     return stretches;
   }
 };
@@ -189,7 +192,7 @@ TEST_F(SurveyMishaps, ASiteThatAFullVolumeRefusedIsNotThatOfTheNextFile) {
   StartSurvey("Stop-and-go");
   RunFor(10s);
   EndSurvey();
-  for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(moving) << site;
+  for (const auto& [site, moving, epochs, times] : ReadStretches()) EXPECT_TRUE(moving) << site;
 }
 
 TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
@@ -209,7 +212,7 @@ TEST_F(SurveyMishaps, ASiteLeftBeforeItsFileBeganIsNotThatOfLaterData) {
   RunFor(5s);
   Choose({"Stop"});
   AnswerYes();
-  for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(!moving || epochs == 0) << site;
+  for (const auto& [site, moving, epochs, times] : ReadStretches()) EXPECT_TRUE(!moving || epochs == 0) << site;
 }
 
 TEST_F(SurveyMishaps, ASiteCancelledAtOnceHasNoData) {
@@ -224,7 +227,7 @@ TEST_F(SurveyMishaps, ASiteCancelledAtOnceHasNoData) {
   Choose({"Cancel"});
   RunFor(5s);
   EndSurvey();
-  for (const auto& [site, moving, epochs] : ReadStretches()) EXPECT_TRUE(moving || epochs == 0) << site;
+  for (const auto& [site, moving, epochs, times] : ReadStretches()) EXPECT_TRUE(moving || epochs == 0) << site;
 }
 
 TEST_F(SurveyMishaps, EachLossOfLockIsAnAlarmAlsoBetweenRecordedEpochs) {
@@ -303,7 +306,7 @@ TEST_P(StopAndGo, ASiteIsDoneWhenItsDataAreRecorded) {
   EndSurvey();
 
   std::map<std::string, int> seconds;
-  for (const auto& [site, moving, epochs] : ReadStretches()) seconds[site] += epochs * GetParam().interval;
+  for (const auto& [site, moving, epochs, times] : ReadStretches()) seconds[site] += epochs * GetParam().interval;
   EXPECT_GE(seconds["0001"], kTimeOnSite);
   EXPECT_GE(seconds["0002"], kTimeOnSite);
 }
@@ -505,41 +508,6 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
   EXPECT_TRUE(WaitForAlarm("Data will be logged to internal memory", 10s));
   EXPECT_TRUE(JobStore::Instance().Job()->logger.IsLogging());
   for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
-}
-
-TEST_F(SurveyMishaps, AFeatureThatHasLostItsRawDataWaitsForMoreInTheNextFile) {
-  RecordOnCard();
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  NewJob("Post-processing");
-  Choose({"Str Light"});
-  RunFor(10s);
-  RemoveCard();
-  PressDone();
-  Screen().ExpectTexts({"Attention", "Please wait"});
-  Screen().Press(Key::Enter);
-  RunFor(3s);
-  AcknowledgeAlarms();
-  Screen().TapText("Done");
-  Screen().ExpectTexts({"New Feature"});
-  Exit();
-  EXPECT_EQ(ReadJobInTheOffice(PathOf("JOB1Z.QPJ")).size(), 1u);
-  ASSERT_EQ(FilesOf('R').size(), 1u);
-  EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 2u);
-}
-
-TEST_F(SurveyMishaps, AJobThatIsClosedTellsOfTheRawDataThatANestedFeatureHasLost) {
-  RecordOnCard();
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  NewJob("Post-processing");
-  Choose({"Road"});
-  Screen().TapText("Options");
-  Choose({"Nest Feature", "Str Light"});
-  RunFor(5s);
-  RemoveCard();
-  OpenFromMenu("Close Job");
-  Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
 }
 
 TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
@@ -765,7 +733,7 @@ struct KilledSurvey : SurveyMishaps, testing::WithParamInterface<KindOfSurvey> {
       }
     }
     if (GetParam().mode != ReceiverMode::RealTime) {
-      for (const auto& [site, moving, epochs] : ReadStretches()) {
+      for (const auto& [site, moving, epochs, times] : ReadStretches()) {
         if (site.empty() || site == "????") continue;
         for (int i = 0; i < (moving ? epochs : 1); ++i) sites.insert(std::to_string(std::stoi(site) + i));
       }
@@ -1139,14 +1107,16 @@ class EveryLostFile : public SurveyMishaps, public testing::WithParamInterface<s
     for (int second = static_cast<int>(from); second <= to; ++second) EXPECT_TRUE(seconds.contains(second)) << second;
   }
 
-  /// Each ID once, whatever file it is in.
+  /// Each ID for one point. That may also be in two files, as nobody knows what a card has got that was pulled.
   void ExpectSites(const std::set<std::string>& expected) const {
-    std::multiset<std::string> sites;
+    std::map<std::string, double> sites;
     for (const auto& path : AllFilesOf('O')) {
       if (is_empty(path)) continue;  // It went with its card before its first point.
-      for (const OfficeVector& point : ReadVectorFileInTheOffice(path).points) sites.insert(point.siteId);
+      for (const OfficeVector& point : ReadVectorFileInTheOffice(path).points) {
+        EXPECT_EQ(sites.try_emplace(point.siteId, point.taken.second).first->second, point.taken.second);
+      }
     }
-    for (const std::string& site : expected) EXPECT_EQ(sites.count(site), 1) << site;
+    for (const std::string& site : expected) EXPECT_TRUE(sites.contains(site)) << site;
   }
 };
 
@@ -1180,7 +1150,7 @@ TEST_P(EveryLostFile, GoesOnInAnotherOneThoughNobodyReadsTheMessage) {
 
   const bool isPoint = Is("StopAndGo") || Is("Points"), isStatic = Is("Static");
   EXPECT_TRUE(!isPoint || Value("Site ID") == "0002");
-  EXPECT_TRUE(!isStatic || Value("Elapsed") <= FormatTimeSpan(kTimeOnSite + loss.limit)) << Value("Elapsed");
+  EXPECT_TRUE(!isStatic || Value("Elapsed") > FormatTimeSpan(kTimeOnSite + loss.limit)) << Value("Elapsed");
   if (Is("AutomaticPoints")) Choose({"Pause"});
   const std::string next = Value("Site ID");
   Exit();
@@ -1199,14 +1169,14 @@ TEST_P(EveryLostFile, GoesOnInAnotherOneThoughNobodyReadsTheMessage) {
     ExpectSites(sites);
   }
   if (Is("Line")) {
-    std::set<std::string> lines;
-    int epochs = 0;
-    for (const Stretch& line : stretches) {
-      if (line.site.empty() || line.site == "????") continue;
-      for (int i = 0; i < line.epochs; ++i) lines.insert(AdvanceSurveyPointName(line.site, i));
-      epochs += line.epochs;
+    std::map<std::string, int> lines;
+    for (const auto& [site, moving, epochs, times] : stretches) {
+      if (site.empty() || site == "????") continue;
+      for (int i = 0; i < epochs; ++i) {
+        EXPECT_EQ(lines.try_emplace(AdvanceSurveyPointName(site, i), times[i]).first->second, times[i])
+            << "the office numbers them on from the site";
+      }
     }
-    EXPECT_EQ(std::ssize(lines), epochs) << "the office numbers them on from the site";
   }
 }
 
@@ -1237,40 +1207,21 @@ INSTANTIATE_TEST_SUITE_P(
       return std::string(std::get<KindOfSurvey>(test.param).name) + std::get<LostFile>(test.param).name;
     });
 
-TEST_F(SurveyMishaps, AStaticSiteBeginsAnewInTheInternalMemory) {
+TEST_F(SurveyMishaps, AStaticSiteGoesOnInTheInternalMemory) {
   RecordOnCard();
   PlugInReceiver(Standing());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Static");
   RunFor(300s);
-  EXPECT_THAT(Value("Obs. Range"), HasSubstr("km"));
   RemoveCard();
   RunFor(10s);
   AcknowledgeAlarms();
-  EXPECT_THAT(Value("Obs. Range"), Not(HasSubstr("km")));
-  EXPECT_LE(Value("Elapsed"), "00:00:10");
+  EXPECT_THAT(Value("Obs. Range"), HasSubstr("km"));
+  EXPECT_GE(Value("Elapsed"), "00:05:10");
   EXPECT_EQ(Value("Site ID"), "0001");
   EndSurvey();
   Screen().Press(Key::Survey);
   EXPECT_EQ(Value("Site ID"), "0002");
-}
-
-TEST_F(SurveyMishaps, ALineIsToldToInitialiseAgainInItsNextFile) {
-  RecordOnCard();
-  WithStoredData([] {
-    WriteSettings(setting::TimeOnSite, 5);
-    WriteSettings(setting::SurveyOption, static_cast<int>(SurveyStart::KnownPoint));
-    EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));
-  });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::Navigation);
-  StartSurvey("Kinematic");
-  InitialiseAndSetOff();
-  RemoveCard();
-  EXPECT_TRUE(WaitForAlarm("Reinitialize", 5s));
-  EXPECT_TRUE(IsLogging());
-  Choose({"Pause"});
-  Screen().ExpectTexts({"Initialize"});
 }
 
 TEST_F(SurveyMishaps, TheUserFirstHearsThatNothingIsRecorded) {

@@ -6,6 +6,9 @@
 //
 // - What has been shown as stored is on the medium.
 // - A recording whose file is gone, mostly with its card, goes on at once in a file of its own.
+// - What is being recorded goes along: that file begins with all of the site, line or feature that is under way, and
+//   with the initialisation that it rests on.
+// - What belongs together is on one medium: a job and its raw data go together, there and back.
 // - A full medium ends the recording, and an alarm says so. Nothing counts on after that, and one key begins again.
 
 namespace plotvista {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 #include "base/version.h"
@@ -10,9 +11,7 @@
 #include "core/store/status_word.h"
 #include "core/store/storage_volume.h"
 #include "platform/threads/locks.h"
-#include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
-#include "receiver/internal/receiver_requests.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/solution/engine_interface.h"
 #include "surveydata/control_points.h"
@@ -25,13 +24,11 @@ namespace {
 using enum StorageFailure;
 
 constexpr std::size_t kLongestSiteName = 6;
+/// So that a flat battery costs two minutes of data at most, and none of a site that is done.
 constexpr int kCyclesPerFlush = 120;
 constexpr int kLowSpacePercent = 5;
-
-std::optional<RecordFile> CreateSessionFile(Volume volume) {
-  const std::optional<std::string> name = TakeSessionFileName(SessionFile::RawData);
-  return name ? RecordFile::Create(*name, volume) : std::nullopt;
-}
+/// Those of eleven hours at one epoch a second, some 15 MB.
+constexpr int kMostRecordsKept = 40'000;
 
 /// Nothing in a kind of survey that does not tell.
 std::optional<bool> IsMovingSite(std::string_view name) {
@@ -62,6 +59,13 @@ bool IsSpaceLow(Volume volume) {
   return std::round(percent) <= kLowSpacePercent;
 }
 
+/// Nothing, after an alarm, when there can be none.
+std::optional<RecordFile> CreateSessionFile(Volume volume) {
+  std::optional<RecordFile> file = RecordFile::Create(TakeSessionFileName(SessionFile::RawData), volume);
+  if (!file) UpdateRecordingStoppedAlarm(true, IsSpaceLow(volume) ? OutOfSpace : WriteError);
+  return file;
+}
+
 }  // namespace
 
 RawDataRecorder::Session::Session(RecordFile opened)
@@ -76,36 +80,41 @@ bool RawDataRecorder::StartRawDataSession() {
   // If there is still no room, the user must hear of it again.
   UpdateRecordingStoppedAlarm(false);
   UpdateRecordingMemoryLowAlarm(false);
-  return OpenFile(SettleStorageVolume());
-}
-
-bool RawDataRecorder::OpenFile(Volume volume) {
-  if (std::optional<RecordFile> file = CreateSessionFile(volume)) {
+  if (std::optional<RecordFile> file = CreateSessionFile(SettleStorageVolume())) {
     session_.emplace(std::move(*file));
     TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
     epochCount_ = 0;
-    siteNote_ = AdvanceSiteNote(std::move(siteNote_), atSite_.epochs);
     siteNoteIsDue_ = !siteNote_.empty();
-    atSite_ = {0, atSite_.epochsInEarlierFiles + atSite_.epochs, TheClock().Now()};
-  } else {
-    UpdateRecordingStoppedAlarm(true, IsSpaceLow(volume) ? OutOfSpace : WriteError);
   }
   return recording_ = session_.has_value();
 }
 
 void RawDataRecorder::LeaveFile() {
   const RecordFile& file = session_->file;
-  const std::optional<Volume> next = FindVolumeToGoOn(file.stream, file.volume);
-  const StorageFailure cause = file.stream.RanOutOfSpace() ? OutOfSpace : WriteError;
+  if (const std::optional<Volume> next = FindVolumeToGoOn(file.stream, file.volume)) return GoOnIn(*next);
+  UpdateRecordingStoppedAlarm(true, file.stream.RanOutOfSpace() ? OutOfSpace : WriteError);
   EndSession();
-  if (!next) return UpdateRecordingStoppedAlarm(true, cause);
-  if (OpenFile(*next)) RequestReceiverObiReset();
 }
 
-template <typename Write>
-bool RawDataRecorder::Record(const Write& write) {
-  while (session_ && !write()) LeaveFile();
-  return session_.has_value();
+void RawDataRecorder::GoOnIn(Volume volume) {
+  std::optional<RecordFile> next = CreateSessionFile(volume);
+  if (!next) return EndSession();
+  session_->file.DeleteIfEmpty();
+  session_->file = std::move(*next);
+  Bytes start;
+  for (const Bytes& record : session_->records) start.insert(start.end(), record.begin(), record.end());
+  if (!session_->file.Append(start)) LeaveFile();
+}
+
+bool RawDataRecorder::Append(Bytes record) {
+  while (session_ && !session_->file.Append(record)) LeaveFile();
+  if (!session_) return false;
+  std::deque<Bytes>& records = session_->records;
+  records.push_back(std::move(record));
+  if (records.size() < kMostRecordsKept) return true;
+  const auto half = records.begin() + kMostRecordsKept / 2;
+  records.erase(std::remove_if(records.begin() + 1, half, std::not_fn(IsRawTextRecord)), half);
+  return true;
 }
 
 bool RawDataRecorder::NamesPresentEquipment() const {
@@ -119,26 +128,23 @@ void RawDataRecorder::StartWithNextEpoch() { recording_ = true; }
 
 void RawDataRecorder::StopRawDataSession() {
   const Lock lock = LockRawLog();
-  if (session_) {
-    const bool cardPulled = SettleStorageVolume() != session_->file.volume;  // Then the user has been told.
-    if (!session_->file.stream.FlushFile() && !cardPulled) UpdateRecordingStoppedAlarm(true, WriteError);
-  }
+  SecureRawData();
   EndSession();
   siteNote_.clear();
   siteNoteIsDue_ = false;
 }
 
-bool RawDataRecorder::SecureRawData() {
+bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
   const Lock lock = LockRawLog();
-  if (!session_) return false;
-  const bool secured = session_->file.stream.FlushFile();
-  if (!secured) LeaveFile();
-  return secured;
+  if (session_ && volume && session_->file.volume != volume && IsVolumeWritable(*volume)) GoOnIn(*volume);
+  while (session_ && !session_->file.stream.FlushFile()) LeaveFile();
+  return session_ && (!volume || session_->file.volume == volume);
 }
 
 void RawDataRecorder::EndSession() {
   if (session_) session_->file.DeleteIfEmpty();
   session_.reset();
+  ++endedSessionCount_;
   siteSetAt_.reset();
   recording_ = false;
 }
@@ -148,20 +154,10 @@ std::optional<std::string> RawDataRecorder::FileName() const {
   return session_ ? std::optional(session_->file.name) : std::nullopt;
 }
 
-int RawDataRecorder::RecordedEpochCount() const {
-  const Lock lock = LockRawLog();
-  return epochCount_;
-}
-
-RawDataRecorder::SiteProgress RawDataRecorder::ProgressAtSite() const {
-  const Lock lock = LockRawLog();
-  return atSite_;
-}
-
 void RawDataRecorder::BeginSite(std::string note) {
   siteNote_ = std::move(note);
   siteNoteIsDue_ = true;
-  atSite_ = {.since = TheClock().Now()};
+  epochCountAtSite_ = 0;
 }
 
 Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, bool onInitialiserBar) {
@@ -174,7 +170,7 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
     if (HasStatus(Status::GpsTimeKnown)) {
       const double now = GetGpsTimeFloat().seconds;
       if (!siteSetAt_) siteSetAt_ = now;
-      Record([&] { return WriteSiteRecord(now); });
+      if (session_) WriteSiteRecord(now);
     }
   }
   return AddEnteredSiteToControlPoints(siteName);
@@ -183,18 +179,16 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
 bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
   const Lock lock = LockRawLog();
   const WeekTime now = GetGpsTimeFloat();
-  const auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
+  auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
   if (!record) return false;
   const bool namesSite = note.starts_with("%FTR=");
   if (namesSite) {
     siteSetAt_.reset();
     BeginSite(std::string(note));
   }
-  const bool written = Record([&] {
-    return WriteRawFileHeader(now.week) && WriteSiteRecord(now.seconds) &&
-           (namesSite || session_->file.Append(*record));
-  });
-  if (note.starts_with("%INB=")) siteNote_ += note;  // The site's next file needs it too.
+  const bool written = session_ && WriteRawFileHeader(now.week) && WriteSiteRecord(now.seconds) &&
+                       (namesSite || Append(std::move(*record)));
+  if (note.starts_with("%INB=")) siteNote_ += note;  // The site's next session needs it too.
   return written;
 }
 
@@ -202,33 +196,35 @@ void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due)
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
   CheckLock(epoch);
-  Record([&] {
-    return (!HasStatus(Status::GpsTimeKnown) || WriteSiteRecord(GetGpsTimeFloat().seconds)) &&
-           (!due || RecordRawMeasurements(epoch)) && RecordDueEphemerides() && SecureFileIfDue();
-  });
+  if (HasStatus(Status::GpsTimeKnown) && !WriteSiteRecord(GetGpsTimeFloat().seconds)) return;
+  if (due && !RecordRawMeasurements(epoch)) return;
+  if (!RecordDueEphemerides() || ++session_->cycleCount % kCyclesPerFlush != 0) return;
+  UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file.volume));
+  SecureRawData();
 }
 
 void RawDataRecorder::RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block) {
   const Lock lock = LockRawLog();
-  Record([&] { return !session_->headerWritten || session_->file.Append(BuildRawEphemerisRecord(identifier, block)); });
+  if (session_ && !session_->records.empty()) Append(BuildRawEphemerisRecord(identifier, block));
 }
 
 void RawDataRecorder::WriteRawReceiverRecord(std::string_view tag, ByteSpan payload, int week) {
   const Lock lock = LockRawLog();
   if (!recording_ || !StartRawDataSession()) return;
-  const std::string record = std::string(tag).append(AsText(payload));
-  Record([&] { return WriteRawFileHeader(week) && session_->file.Append(AsBytes(record)); });
+  Bytes record(tag.begin(), tag.end());
+  record.insert(record.end(), payload.begin(), payload.end());
+  if (WriteRawFileHeader(week)) Append(std::move(record));
 }
 
 bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
   if (epoch.measurements.size() < MeasurementEpoch::kFewestMeasurements) return true;
 
   if (!WriteRawFileHeader(epoch.week) || !WriteSiteRecord(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue() ||
-      !session_->file.Append(BuildRawMeasurementRecord(epoch))) {
+      !Append(BuildRawMeasurementRecord(epoch))) {
     return false;
   }
   ++epochCount_;
-  ++atSite_.epochs;
+  ++epochCountAtSite_;
   session_->ephemerides.NoteEpoch(epoch);
   return true;
 }
@@ -248,17 +244,16 @@ void RawDataRecorder::CheckLock(const MeasurementEpoch& epoch) {
 bool RawDataRecorder::RecordDueEphemerides() {
   return std::ranges::all_of(session_->ephemerides.TakeDue(), [this](const SnvMessage& ephemeris) {
     const auto prn = static_cast<std::uint8_t>(ephemeris.Prn());
-    return session_->file.Append(BuildRawEphemerisRecord(prn, BuildEphemerisBlock(ephemeris)));
+    return Append(BuildRawEphemerisRecord(prn, BuildEphemerisBlock(ephemeris)));
   });
 }
 
 bool RawDataRecorder::WriteRawFileHeader(int week) {
-  if (std::exchange(session_->headerWritten, true)) return true;
-  return session_->file.Append(BuildRawFileHeaderRecord(week, VersionText(), session_->receiverId));
+  return !session_->records.empty() || Append(BuildRawFileHeaderRecord(week, VersionText(), session_->receiverId));
 }
 
 bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
-  if (!siteNoteIsDue_ || !session_->headerWritten) return true;
+  if (!siteNoteIsDue_ || session_->records.empty()) return true;
   if (!WriteNote(siteNote_, siteSetAt_.value_or(secondsOfWeek))) return false;
   siteNoteIsDue_ = false;
   siteSetAt_.reset();
@@ -275,15 +270,8 @@ bool RawDataRecorder::WriteAntennaNoteIfDue() {
 }
 
 bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {
-  const std::optional<Bytes> record = BuildRawTextRecord(note, secondsOfWeek);
-  return !record || session_->file.Append(*record);
-}
-
-/// So that a flat battery costs two minutes of data at most, and none of a site that is done.
-bool RawDataRecorder::SecureFileIfDue() {
-  if (++session_->cycleCount % kCyclesPerFlush != 0) return true;
-  UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file.volume));
-  return session_->file.stream.FlushFile();
+  std::optional<Bytes> record = BuildRawTextRecord(note, secondsOfWeek);
+  return !record || Append(std::move(*record));
 }
 
 }  // namespace plotvista

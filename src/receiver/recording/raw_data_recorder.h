@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,8 +15,8 @@
 namespace plotvista {
 
 /// Records measurements, ephemerides, sites and notes for post-processing: one file for each session, on the storage
-/// volume. Where the file has gone with its card, the site goes on at once in another one. When none can be written, an
-/// alarm tells that the recording has ended.
+/// volume. Where the file has gone with its card, the session goes on at once in another one, which begins with all
+/// that it has recorded. When none can be written, an alarm tells that the recording has ended.
 ///
 /// Any thread may use it, but not while it holds the global data lock: that one is taken inside `LockRawLog`.
 class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecorder> {
@@ -31,24 +32,21 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   /// The session starts with the receiver's next epoch, by when the clock that names the file has been set.
   void StartWithNextEpoch();
   void StopRawDataSession();
-  /// Whether what the open file has outlasts a flat battery from now on. If not, the site may go on in another file.
-  bool SecureRawData();
+  /// Whether all that has been recorded outlasts a flat battery from now on. False when the session has ended, and when
+  /// it could not go on on `volume`.
+  bool SecureRawData(std::optional<Volume> volume = {});
 
   /// False when the open file names another receiver ID or another antenna than those of the settings.
   bool NamesPresentEquipment() const;
   bool IsRecording() const override { return recording_; }
   /// Nothing while no file is open.
   std::optional<std::string> FileName() const;
-  /// The measurement records of the open file, or of the last one.
-  int RecordedEpochCount() const;
-
-  /// What has been recorded since the present site was set.
-  struct SiteProgress {
-    int epochs = 0;  ///< in the open file, or the last one
-    int epochsInEarlierFiles = 0;
-    Duration since{};  ///< when the site began in that file
-  };
-  SiteProgress ProgressAtSite() const;
+  /// The measurement records of the open session, or of the last one.
+  int RecordedEpochCount() const { return epochCount_; }
+  /// Those since the present site was set.
+  int EpochCountAtSite() const { return epochCountAtSite_; }
+  /// Tells one session from the next, which has none of its data.
+  int EndedSessionCount() const { return endedSessionCount_; }
 
   /// The following measurements are made at `name`, by default the point name of the settings. The site goes into the
   /// file as soon as there is a file and a time, with the description and the antenna height that the settings have
@@ -57,7 +55,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, bool onInitialiserBar = false);
 
   /// Writes a note: lines that begin with "%" and end with CR LF. False without a file, and for a note too long for its
-  /// record. One that names the site ("%FTR=") is kept for the next file.
+  /// record. One that names the site ("%FTR=") is kept for the next session.
   bool WriteRawDataEvent(std::string_view note, Stamp stamp = Stamp::CurrentTime);
 
   void RunRecordingCycle(const MeasurementEpoch& epoch, bool due) override;
@@ -69,8 +67,9 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     explicit Session(RecordFile opened);
 
     RecordFile file;
+    /// With which the next file begins. Of a recording that takes days, the oldest data are left out, but no note.
+    std::deque<Bytes> records;
     std::string receiverId;
-    bool headerWritten = false;
     std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
     bool antennaChanged = false;
     bool lockLost = false;
@@ -79,36 +78,35 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     EphemerisSchedule ephemerides;
   };
 
-  // These are false when the file did not take what they wrote. All need a session, and write only what is due.
+  // These are false when the session has ended. All need one, and write only what is due.
   bool RecordRawMeasurements(const MeasurementEpoch& epoch);
   bool RecordDueEphemerides();
   bool WriteRawFileHeader(int week);
   bool WriteSiteRecord(double secondsOfWeek);
   bool WriteAntennaNoteIfDue();
   bool WriteNote(std::string_view note, double secondsOfWeek);
-  bool SecureFileIfDue();
 
   void CheckLock(const MeasurementEpoch& epoch);
   void BeginSite(std::string note);
-  bool OpenFile(Volume volume);
+  /// In whatever file takes the record. False when the session has ended.
+  bool Append(Bytes record);
   /// After it has refused a write: goes on in another file, or ends the session aloud.
   void LeaveFile();
+  void GoOnIn(Volume volume);
   void EndSession();
-  /// Calls `write` for the open file, and again for each other one in which the recording goes on. False when it ends.
-  template <typename Write>
-  bool Record(const Write& write);
 
   const AntennaNote antennaNote_;
   std::atomic<bool> recording_ = false;
   std::optional<Session> session_;
-  int epochCount_ = 0;
+  std::atomic<int> endedSessionCount_ = 0;
+  std::atomic<int> epochCount_ = 0;
 
   // The present site. It may be set before its session starts.
   bool siteMoves_ = false;
   std::string siteNote_;
-  bool siteNoteIsDue_ = false;       ///< The open file lacks it.
+  bool siteNoteIsDue_ = false;       ///< The open session lacks it.
   std::optional<double> siteSetAt_;  ///< GPS seconds of week, unless the next record tells
-  SiteProgress atSite_;
+  std::atomic<int> epochCountAtSite_ = 0;
 };
 
 inline RawDataRecorder& TheRawDataRecorder() { return RawDataRecorder::Instance(); }

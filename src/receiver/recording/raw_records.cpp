@@ -154,6 +154,8 @@ std::optional<Bytes> BuildRawTextRecord(std::string_view note, std::optional<dou
   return record;
 }
 
+bool IsRawTextRecord(ByteSpan record) { return AsText(record).starts_with(kTextTag); }
+
 std::string FormatSiteNote(const RawSite& site, std::string_view description, const AntennaSetup& antenna) {
   std::string note = Format("%%FTR=%d,%s,", site.moving, site.name.c_str()).append(description).append("\r\n");
   if (site.onInitialiserBar) note += Format("%%INB=%s\r\n", site.name.c_str());
@@ -161,13 +163,6 @@ std::string FormatSiteNote(const RawSite& site, std::string_view description, co
   const bool slant = antenna.heightType == AntennaHeightType::Slant;
   return note + Format("%%ANT=%07.3f,%05.3f,%07.3f,,\r\n", slant ? antenna.height : 0, antenna.TapedRadius(),
                        slant ? 0 : antenna.height);
-}
-
-std::string AdvanceSiteNote(std::string note, int epochs) {
-  constexpr std::string_view kMoving = "%FTR=1,";
-  if (!note.starts_with(kMoving)) return note;
-  const std::string name = note.substr(kMoving.size(), note.find(',', kMoving.size()) - kMoving.size());
-  return note.replace(kMoving.size(), name.size(), AdvanceSurveyPointName(name, epochs));
 }
 
 std::string FormatAntennaNote(std::string_view antennaName) { return "%ANI=" + std::string(antennaName) + "\r\n"; }

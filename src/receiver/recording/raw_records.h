@@ -24,6 +24,7 @@ EphemerisFileBlock BuildEphemerisBlock(SnvMessage ephemeris);
 
 /// A note, after its GPS seconds of week if it has a time. Nothing when that makes more than 248 characters.
 std::optional<Bytes> BuildRawTextRecord(std::string_view note, std::optional<double> secondsOfWeek);
+bool IsRawTextRecord(ByteSpan record);
 
 /// What the measurements after a site record were made at.
 struct RawSite {
@@ -34,8 +35,6 @@ struct RawSite {
 
 /// The note of a site record.
 std::string FormatSiteNote(const RawSite& site, std::string_view description, const AntennaSetup& antenna);
-/// The same note after `epochs` measurements: the office numbers those of a moving receiver on from its site.
-std::string AdvanceSiteNote(std::string note, int epochs);
 std::string FormatAntennaNote(std::string_view antennaName);
 
 }  // namespace plotvista

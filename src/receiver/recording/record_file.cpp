@@ -2,11 +2,11 @@
 
 namespace plotvista {
 
-std::optional<RecordFile> RecordFile::Create(std::string name, Volume volume) {
-  if (VolumeFolder(volume).Has(name)) return std::nullopt;
-  Result<File> stream = CreateFileOnVolume(name, volume);
+std::optional<RecordFile> RecordFile::Create(const std::optional<std::string>& name, Volume volume) {
+  if (!name || VolumeFolder(volume).Has(*name)) return std::nullopt;
+  Result<File> stream = CreateFileOnVolume(*name, volume);
   if (!stream) return std::nullopt;
-  return RecordFile{std::move(name), volume, std::move(*stream)};
+  return RecordFile{*name, volume, std::move(*stream)};
 }
 
 bool RecordFile::Append(ByteSpan record) {

@@ -9,8 +9,9 @@ namespace plotvista {
 
 /// A data file that is being written, and that ends on a whole record even when the volume runs full.
 struct RecordFile {
-  /// Nothing when it cannot be created. It replaces no other, even if the name was taken for free after a failed read.
-  static std::optional<RecordFile> Create(std::string name, Volume volume);
+  /// Nothing without a name, and when it cannot be created. It replaces no other, even if the name was taken for free
+  /// after a failed read.
+  static std::optional<RecordFile> Create(const std::optional<std::string>& name, Volume volume);
 
   /// All of the record, or none of it.
   [[nodiscard]] bool Append(ByteSpan record);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <tuple>
 
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
@@ -90,42 +92,53 @@ bool VectorFileWriter::OpenVectorFile() {
   return file_ ? GoOnInAnotherFile() : OpenFile(SettleStorageVolume());
 }
 
-bool VectorFileWriter::OpenFile(Volume volume, std::string_view nameLeft) {
-  if (const std::optional<std::string> name = ChooseFileName(nameLeft)) file_ = RecordFile::Create(*name, volume);
+bool VectorFileWriter::OpenFile(Volume volume) {
+  file_ = RecordFile::Create(ChooseFileName(file_ ? file_->name : ""), volume);
+  header_ = {};
+  written_ = 0;
   return file_.has_value();
 }
 
 bool VectorFileWriter::GoOnInAnotherFile() {
   const std::optional<Volume> next = FindVolumeToGoOn(file_->stream, file_->volume);
-  if (!next && file_->stream.RanOutOfSpace()) return false;  // The user may make room.
-  const std::string name = file_->name;
-  LeaveFile();
   if (!next) return false;
-  TheRawDataRecorder().SecureRawData();  // Its file has mostly gone too, and the next ones are to share their name.
-  return OpenFile(*next, name);
+  TakeOut(0);
+  file_->DeleteIfEmpty();
+  TheRawDataRecorder().StartRawDataSession();  // Its file has mostly gone too, and the next ones share their name.
+  return OpenFile(*next);
+}
+
+bool VectorFileWriter::Store(std::size_t counted, bool secured) {
+  while (!WritePoints() || (secured && !file_->stream.FlushFile())) {
+    if (GoOnInAnotherFile()) continue;
+    TakeOut(counted);
+    points_.resize(counted);
+    if (!file_ || !file_->stream.RanOutOfSpace()) LeaveFile();  // Else the user may make room.
+    return false;
+  }
+  if (secured) points_.clear();
+  written_ = points_.size();
+  return true;
 }
 
 bool VectorFileWriter::SecureVectorFile() {
   const std::lock_guard lock(mutex_);
-  return !file_ || file_->stream.FlushFile() || GoOnInAnotherFile();
+  return !file_ || Store(points_.size(), true);
 }
 
 bool VectorFileWriter::CloseVectorFile() {
   const std::lock_guard lock(mutex_);
-  if (!file_) return true;
-  const bool empty = header_.recordCount == 0;
-  // With the last point safe on its card, that may have been pulled.
-  const bool counted = pointsCounted_ == header_.recordCount || UpdateHeader();
-  const bool completed = empty || (counted && file_->stream.CloseFile());
+  const bool completed = !file_ || Store(points_.size(), true);
   LeaveFile();
   return completed;
 }
 
 void VectorFileWriter::LeaveFile() {
-  file_->DeleteIfEmpty();
+  if (file_) file_->DeleteIfEmpty();
   file_.reset();
   header_ = {};
-  pointsCounted_ = 0;
+  points_.clear();
+  written_ = 0;
   lastPoint_.reset();
 }
 
@@ -153,48 +166,50 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   }
 
   const WeekTime now = GetGpsTimeFloat();
-  const WeekTime solutionTime = TimeOfWeekNear(solution.tow, now);
+  record.solvedAt = TimeOfWeekNear(solution.tow, now);
   if (kind == SurveyKind::Kinematic) {
     record.occupiedSince = record.takenAt = {solution.wn, std::floor(solution.tow)};
   } else {
     record.occupiedSince = occupiedSince_;
     // A solution from just before the week's end must not get the new week's seconds in the old week.
-    record.takenAt = solutionTime.week == now.week ? now : solutionTime;
+    record.takenAt = record.solvedAt.week == now.week ? now : record.solvedAt;
   }
 
-  while (!AppendVectorRecord(record, solutionTime, kind)) {
-    if (!GoOnInAnotherFile()) return false;
-  }
+  points_.push_back(record);
+  // A point that the surveyor has stood and waited for must outlast a flat battery.
+  if (!Store(points_.size() - 1, kind != SurveyKind::Kinematic)) return false;
   lastPoint_ = {record.site.id, mark, solution};
   WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.Add(record.site.id));
   return true;
 }
 
-bool VectorFileWriter::AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime, SurveyKind kind) {
-  const VectorFileHeader before = header_;
-  const std::uint64_t end = file_->stream.Position();
-  header_.surveyKind = kind;
-  Bytes bytes;
-  if (header_.recordCount == 0) {
-    header_.firstPoint = solutionTime;
-    bytes = Encode(VectorFileHeader{solutionTime, kind, 1});
-  }
-  ByteWriter(bytes, ByteOrder::Little).Append(Encode(record));
+bool VectorFileWriter::WritePoints() {
+  if (written_ == points_.size()) return true;
+  VectorFileHeader header = header_;
+  header.recordCount += static_cast<int>(points_.size() - written_);
+  header.surveyKind = ReadSettings(setting::SurveyKind);
+  if (header_.recordCount == 0) header.firstPoint = points_.front().solvedAt;
+  Bytes bytes = header_.recordCount == 0 ? Encode(header) : Bytes();
+  ByteWriter out(bytes, ByteOrder::Little);
+  for (const VectorRecord& point : std::span(points_).subspan(written_)) out.Append(Encode(point));
   if (!file_->Append(bytes)) return false;
-  ++header_.recordCount;
-  // A point that the surveyor has stood and waited for must outlast a flat battery.
-  if (UpdateHeader() && (kind == SurveyKind::Kinematic || file_->stream.FlushFile())) return true;
-  // It is going to be in another file, or in none.
-  header_ = before;
-  if (file_->stream.Truncate(end) && end > 0) UpdateHeader();
-  return false;
+  header_ = header;
+  written_ = points_.size();
+  return UpdateHeader();
+}
+
+void VectorFileWriter::TakeOut(std::size_t first) {
+  if (written_ <= first) return;
+  header_.recordCount -= static_cast<int>(written_ - first);
+  written_ = first;
+  const std::size_t size = VectorFileHeader::kSize + header_.recordCount * VectorRecord::kSize;
+  if (UpdateHeader()) std::ignore = file_->stream.Truncate(header_.recordCount > 0 ? size : 0);
 }
 
 /// After each point, as a file that is never closed would hide the points that its header does not count.
 bool VectorFileWriter::UpdateHeader() {
   File& stream = file_->stream;
   const bool written = stream.SeekFile(0) && stream.WriteFileBytes(Encode(header_));
-  if (written) pointsCounted_ = header_.recordCount;
   return stream.SeekFile(0, SeekOrigin::End) && written;
 }
 

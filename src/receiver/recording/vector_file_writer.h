@@ -3,6 +3,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/singleton.h"
 #include "engine/common/records/solution_record.h"
@@ -27,7 +28,7 @@ struct StakeoutTarget {
 };
 
 /// Writes the points of a real-time survey into its vector file. Where that has gone with its card, the survey goes on
-/// at once in another one. Any thread may use it.
+/// at once in another one, which begins with the points that may not be safe on the card. Any thread may use it.
 class VectorFileWriter : public Singleton<VectorFileWriter> {
  public:
   ~VectorFileWriter() { CloseVectorFile(); }
@@ -58,17 +59,24 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
 
  private:
   void SetUpAntenna();
-  bool AppendVectorRecord(const VectorRecord& record, WeekTime solutionTime, SurveyKind kind);
-  bool UpdateHeader();
-  bool OpenFile(Volume volume, std::string_view nameLeft = {});
-  /// After the file has refused a write: whether the survey goes on in another one.
+  bool OpenFile(Volume volume);
+  /// After the file has refused a write: whether there is another one. It is to get all of `points_`.
   bool GoOnInAnotherFile();
   void LeaveFile();
+  /// Into this file or another one, and onto the medium when `secured`. Where that fails, only the first `counted` of
+  /// the points remain.
+  bool Store(std::size_t counted, bool secured);
+  /// All that the file lacks, or none.
+  bool WritePoints();
+  /// Takes the points from `first` on out of the file, as they are going to be in another one, or in none.
+  void TakeOut(std::size_t first);
+  bool UpdateHeader();
 
   mutable std::mutex mutex_;
   std::optional<RecordFile> file_;
   VectorFileHeader header_;
-  int pointsCounted_ = 0;  ///< by the header in the file
+  std::vector<VectorRecord> points_;  ///< that the medium may not have yet
+  std::size_t written_ = 0;           ///< So many of them are in the file.
   WeekTime occupiedSince_;
   AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;

@@ -52,6 +52,7 @@ struct VectorRecord {
   float ambiguityRatio = 0;
   WeekTime occupiedSince;  ///< GPS
   WeekTime takenAt;        ///< GPS
+  WeekTime solvedAt;       ///< GPS; for the header, when it is the file's first point
 };
 
 Bytes Encode(const VectorFileHeader& header);
