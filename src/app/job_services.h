@@ -15,8 +15,8 @@ namespace plotvista {
 class JobServices final : public JobSurroundings {
  public:
   // The recorder raises an alarm of its own when it cannot make its file.
-  void StartRawDataSession() override {
-    TheRawDataRecorder().StartRawDataSession();
+  void StartRawDataSession(Volume volume) override {
+    if (TheRawDataRecorder().StartRawDataSession()) TheRawDataRecorder().SecureRawData(volume);
     SetDataCollectionActive(true);
   }
   // A survey, a base station and the receiver mode record into the same file as a job, and close it when they end.
@@ -28,7 +28,9 @@ class JobServices final : public JobSurroundings {
     SetDataCollectionActive(ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation);
   }
   // When nothing is recorded, an alarm has told so.
-  bool SecureRawData() override { return !TheRawDataRecorder().IsRecording() || TheRawDataRecorder().SecureRawData(); }
+  bool SecureRawData(Volume volume) override {
+    return !TheRawDataRecorder().IsRecording() || TheRawDataRecorder().SecureRawData(volume);
+  }
   // Without the external antenna, of which an alarm tells, nothing is recorded.
   std::optional<int> RecordedEpochs() const override {
     if (!TheRawDataRecorder().IsRecording() || !IsExternalAntennaConnected()) return std::nullopt;

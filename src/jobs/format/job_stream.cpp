@@ -26,26 +26,30 @@ std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size) {
 }
 
 void JobStream::Write(JobRecord record) {
-  WriteJobRecord(std::move(record), heldBack_);
+  WriteJobRecord(std::move(record), unstored_);
   WriteHeldBack();
 }
 
 void JobStream::Write(ByteSpan records) {
-  heldBack_.insert(heldBack_.end(), records.begin(), records.end());
+  unstored_.insert(unstored_.end(), records.begin(), records.end());
   WriteHeldBack();
 }
 
 bool JobStream::Flush() {
   Lock lock = LockGlobalData();
   // With all of it safe on its card, that may have been pulled.
-  if (heldBack_.empty() && written_.size == stored_ && file_.Size() == stored_) return true;
-  const std::uint64_t end = Position();
-  const bool written = WriteHeldBack() && (file_.Size() == end || file_.Truncate(end));
+  if (unstored_.empty() && file_.Size() == stored_.size) return true;
+  if (!WriteHeldBack() || (file_.Size() != written_.size && !file_.Truncate(written_.size))) return false;
+  const Fingerprint reached = written_;
   lock.unlock();
-  if (written && !file_.SyncFile()) lost_ = true;  // The system tells of it only once.
+  const bool synced = file_.SyncFile();
   lock.lock();
-  if (!written || lost_) return false;
-  stored_ = end;
+  if (!synced) {
+    written_ = stored_;  // The system tells of it only once, so all of this has to be written again.
+    return false;
+  }
+  unstored_.erase(unstored_.begin(), unstored_.begin() + static_cast<std::ptrdiff_t>(reached.size - stored_.size));
+  stored_ = reached;
   return true;
 }
 
@@ -56,18 +60,16 @@ void JobStream::Reserve(std::size_t size) {
 
 void JobStream::GoOnIn(File file) {
   file_ = std::move(file);
-  stored_ = written_.size;
-  lost_ = false;
   WriteHeldBack();
 }
 
 bool JobStream::WriteHeldBack() {
-  if (!file_.SeekFile(static_cast<std::int64_t>(written_.size)) || !file_.WriteFileBytes(heldBack_)) {
+  const ByteSpan heldBack = ByteSpan(unstored_).subspan(written_.size - stored_.size);
+  if (!file_.SeekFile(static_cast<std::int64_t>(written_.size)) || !file_.WriteFileBytes(heldBack)) {
     std::ignore = file_.Truncate(written_.size);  // Should this fail, the piece is cut off when the job is next opened.
     return false;
   }
-  written_.Add(heldBack_);
-  heldBack_.clear();
+  written_.Add(heldBack);
   return true;
 }
 

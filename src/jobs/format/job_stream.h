@@ -25,8 +25,7 @@ std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size);
 class JobStream {
  public:
   /// `written` is all of `file`, which grows from there on.
-  JobStream(File file, const Fingerprint& written)
-      : file_(std::move(file)), written_(written), stored_(written_.size) {}
+  JobStream(File file, const Fingerprint& written) : file_(std::move(file)), written_(written), stored_(written) {}
 
   void Write(JobRecord record);
   /// Records that are encoded already.
@@ -40,9 +39,9 @@ class JobStream {
   void Reserve(std::size_t size);
 
   /// Where the next record will lie.
-  std::uint64_t Position() const { return written_.size + heldBack_.size(); }
+  std::uint64_t Position() const { return stored_.size + unstored_.size(); }
   /// Whether some of it has not been stored, though that was tried.
-  bool HasFailed() const { return lost_ || !heldBack_.empty(); }
+  bool HasFailed() const { return written_.size < Position(); }
 
   /// What is in the file so far.
   const Fingerprint& Written() const { return written_; }
@@ -55,9 +54,8 @@ class JobStream {
 
   File file_;
   Fingerprint written_;
-  std::uint64_t stored_;  ///< So much of it is on the storage medium.
-  Bytes heldBack_;
-  bool lost_ = false;  ///< The medium has refused what the file had taken.
+  Fingerprint stored_;  ///< What of it is on the storage medium.
+  Bytes unstored_;      ///< All that follows, also what is held back.
 };
 
 }  // namespace plotvista

@@ -81,6 +81,8 @@ bool JobFile::FindAgain() {
   return true;
 }
 
+bool JobFile::TakesMore() { return FindAgain() && stream && stream->Flush() && !IsLost(); }
+
 bool JobFile::IsLost() const {
   const Lock lock = LockGlobalData();
   const bool isRefused = stream && stream->HasFailed() && !stream->GetFile().RanOutOfSpace();

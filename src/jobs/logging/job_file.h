@@ -29,6 +29,8 @@ struct JobFile {
   /// False when the file is gone, mostly with its card. It is found again when that is back and nobody has changed the
   /// file, but another card may have a file of that name, too. On a write-protected card it can then only be read.
   bool FindAgain();
+  /// Whether it is there, and all that it has got is on the storage medium. What that has refused is tried again.
+  bool TakesMore();
   /// For writing: it is gone, or its medium refuses what there is room for, as a card does that has turned read-only.
   bool IsLost() const;
   /// Whose failure it was when the file was not taken for writing.

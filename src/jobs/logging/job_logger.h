@@ -71,9 +71,6 @@ class JobLogger {
   bool HasLoggedFix() const;
   /// Whether a job for post-processing has recorded no raw data yet since then, though it can.
   bool AwaitsRawData() const;
-  /// Puts the raw data of the feature being logged on the storage medium. False while it awaits some, as it does again
-  /// when their file has just gone with its card.
-  bool SecureRawData() const;
   int TimeOnPointSeconds() const;
   bool IsNested() const { return level_ > 0; }
   /// Logging has been stopped for good, for lack of room or after a failed write.

@@ -33,18 +33,13 @@ void JobLogger::Write(JobRecord record) {
   file_.stream->Write(ByteSpan(records).subspan(before));
 }
 
-bool JobLogger::SecureRawData() const {
-  if (job_.mode == JobMode::PostProcessing && IsLogging()) surroundings_.SecureRawData();
-  return !AwaitsRawData();
-}
-
 bool JobLogger::Store() {
-  const bool needsRawData = ended_.feature && job_.mode == JobMode::PostProcessing;
-  const bool hasRawData = !needsRawData || surroundings_.SecureRawData();
-  const auto flush = [this] { return file_.stream->Flush(); };
-  if (!flush() && (!file_.IsLost() || !GoOnElsewhere() || !flush())) return false;
+  const auto isStored = [this, needsRawData = ended_.feature && job_.mode == JobMode::PostProcessing] {
+    return (!needsRawData || surroundings_.SecureRawData(file_.volume)) && file_.stream->Flush();
+  };
+  if (!isStored() && (!GoOnElsewhere() || !isStored())) return false;
   ended_ = {};
-  return hasRawData;
+  return true;
 }
 
 void JobLogger::StorePlannedPoints() {
@@ -80,7 +75,7 @@ void JobLogger::Stop(StorageFailure cause) {
 
 void JobLogger::KeepRecording() {
   if (!Current()) return;
-  if (file_.IsLost() && (!file_.FindAgain() || file_.IsLost()) && !GoOnElsewhere()) {
+  if (file_.IsLost() && !file_.TakesMore() && !GoOnElsewhere()) {
     const bool noRoom = FreeBytesOn(GetStorageVolume()) < kStopBelowFreeBytes;
     Stop(noRoom ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   } else if (IsFull() && HasRoomAgain()) {

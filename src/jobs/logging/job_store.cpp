@@ -73,7 +73,7 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
   std::optional<JobFile> file = JobFile::Create(JobFileNameOf(name), volume, container.EncodeLibrary());
   if (name.empty() || !file) return JobOutcome::CannotCreate;
   Adopt(std::move(container), std::move(*file));
-  if (mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
+  if (mode == JobMode::PostProcessing) surroundings_.StartRawDataSession(volume);
   return JobOutcome::Opened;
 }
 
@@ -106,8 +106,7 @@ bool JobStore::ReopenForAppend(std::optional<FeatureId> edited) {
     const Lock lock = LockGlobalData();
     if (file.OpenForAppend()) file.stream->Write(JobModeRecord{job_->container.mode});
   }
-  const bool takesMore = file.stream && !file.IsLost() && file.stream->Flush();
-  if (!takesMore && !job_->logger.GoOnElsewhere(edited)) {
+  if (!file.TakesMore() && (!file.IsLost() || !job_->logger.GoOnElsewhere(edited))) {
     if (!wasOpen) file.stream.reset();  // To be tried again.
     return false;
   }
@@ -117,7 +116,7 @@ bool JobStore::ReopenForAppend(std::optional<FeatureId> edited) {
     std::ignore = SaveMemoryFile();
   }
   // Also in an open file: a full volume may have ended the raw data since.
-  if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
+  if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession(file.volume);
   return true;
 }
 

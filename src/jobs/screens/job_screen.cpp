@@ -67,7 +67,7 @@ bool RequirePosition() {
 }
 
 bool RequireRawData(const ActiveJob& job) {
-  if (job.logger.SecureRawData()) return true;
+  if (!job.logger.AwaitsRawData()) return true;
   ShowMessage(TextId::PleaseWait, TextId::Attention);
   return false;
 }

@@ -242,6 +242,23 @@ TEST_F(JobStoreTest, TheFileIsInUseForAsLongAsTheJobIsOpen) {
   EXPECT_TRUE(folder.IsInUse("job1.qpj"));
 }
 
+TEST_F(JobStoreTest, WhatTheMediumHasForgottenIsWrittenAgainWithTheNextFeature) {
+  LogLight(1, 1);
+  const auto secured = std::filesystem::file_size(PathOf("JOB1.QPJ"));
+  Begin(kLight);
+  {
+    const SyncWatch medium([&](const std::filesystem::path& path) {
+      resize_file(path, secured);
+      throw MediumFailure();
+    });
+    EXPECT_FALSE(Logger().EndFeature());
+  }
+  ASSERT_TRUE(store_.ReopenForAppend());
+  LogLight(3, 3);
+  EXPECT_EQ(Job().Name(), "JOB1");
+  EXPECT_EQ(InTheOffice().size(), 3u);
+}
+
 using JobStoreThreads = JobFixture;
 
 TEST_F(JobStoreThreads, FixesComeInWhileASlowCardStoresAFeature) {

@@ -5,9 +5,9 @@
 namespace plotvista::test {
 
 struct RecordingSurroundings : JobSurroundings {
-  void StartRawDataSession() override { recordingRawData = true; }
+  void StartRawDataSession(Volume) override { recordingRawData = true; }
   void StopRawDataSession() override { recordingRawData = false; }
-  bool SecureRawData() override { return true; }
+  bool SecureRawData(Volume) override { return true; }
   std::optional<int> RecordedEpochs() const override { return std::nullopt; }
   double AntennaVerticalHeight() const override { return antennaHeight; }
 
