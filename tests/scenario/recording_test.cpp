@@ -54,7 +54,7 @@ void Meet(const Event& event, RecordingDay& day) {
   EXPECT_THAT(testing::PrintToString(day.Screen().Texts()), testing::ContainsRegex(event.notice));
   day.AcknowledgeAlarms();
   if (event.outcome == Event::GoesOn) {
-    if (day.What().finish) EXPECT_GE(day.Value("Elapsed"), "00:00:12") << "counts anew";
+    EXPECT_TRUE(!day.What().finish || day.Value("Elapsed") >= "00:00:12") << "counts anew";
     day.Finish();
     day.Expect("what went on", from, day.Now());
   }
