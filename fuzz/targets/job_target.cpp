@@ -100,9 +100,9 @@ bool Read(ByteSpan input) {
 }
 
 struct Surroundings final : JobSurroundings {
-  void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
+  void StartRawDataSession(Volume) override { TheRawDataRecorder().StartRawDataSession(); }
   void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
-  bool SecureRawData() override { return true; }
+  bool SecureRawData(Volume) override { return true; }
   std::optional<int> RecordedEpochs() const override { return std::nullopt; }
   double AntennaVerticalHeight() const override { return 2; }
 };
