@@ -17,7 +17,7 @@ constexpr std::string_view kPadding("\0\x1A", 2);
 /// Of a UTF-16 file: half of each line end is a zero, and mostly half of the first character, which tells where there
 /// is no mark.
 std::optional<ByteOrder> OrderOfUtf16(std::string_view file) {
-  if (file.size() < 2 || file.find('\0') == std::string_view::npos) return std::nullopt;
+  if (file.size() < 2 || (file.size() > 2 && file.find('\0') == std::string_view::npos)) return std::nullopt;
   if (file.starts_with("\xFF\xFE") || (file[0] != '\0' && file[1] == '\0')) return ByteOrder::Little;
   if (file.starts_with("\xFE\xFF") || (file[0] == '\0' && file[1] != '\0')) return ByteOrder::Big;
   return std::nullopt;

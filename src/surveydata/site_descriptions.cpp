@@ -1,6 +1,7 @@
 #include "surveydata/site_descriptions.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/text.h"
 #include "surveydata/text_table.h"
@@ -14,24 +15,26 @@ std::string Fit(std::string_view description) {
   return std::string(Trim(description.substr(0, kLongestSiteDescription)));
 }
 
+std::string DescriptionIn(const TextRow& row) { return Fit(TextOfField(row.front())); }
+
 }  // namespace
 
 std::vector<std::string> GetSiteDescriptions() {
   std::vector<std::string> descriptions;
   const Result<std::vector<TextRow>> rows = ReadTextTable(kFileName);
   if (!rows) return descriptions;
-  for (const TextRow& row : *rows) descriptions.push_back(Fit(row.front()));
+  std::ranges::transform(*rows, std::back_inserter(descriptions), DescriptionIn);
   return descriptions;
 }
 
 Result<void> AddSiteDescription(std::string_view description) {
-  const TextRow row{Fit(description)};
-  if (row.front().empty()) return {};
+  const std::string added = Fit(description);
+  if (added.empty()) return {};
   Result<std::vector<TextRow>> rows = ReadTextTable(kFileName);
   if (!rows) return rows.Error();
-  if (std::ranges::find(*rows, row) != rows->end()) return {};
+  if (std::ranges::find(*rows, added, DescriptionIn) != rows->end()) return {};
   if (rows->size() >= kSurveyTableCapacity) rows->erase(rows->begin());
-  rows->push_back(row);
+  rows->push_back({added});
   return WriteTextTable(kFileName, *rows);
 }
 

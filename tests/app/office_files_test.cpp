@@ -32,7 +32,7 @@ std::string Replace(const std::string& text, const char* pattern, const char* by
 }
 
 /// What a file may be like depends on what its format knows.
-enum class Needs { Nothing, BlankLines, DecimalCommas };
+enum class Needs { Nothing, BlankLines, DecimalCommas, Cells };
 
 /// A way to save a text that is here UTF-8 with CR LF.
 struct Variant {
@@ -54,6 +54,11 @@ const Variant kVariants[] = {
     {"decimal commas",
      [](const std::string& text) { return Replace(Encode(text, "CP1252"), R"((\d)\.(\d))", "$1,$2"); },
      Needs::DecimalCommas},
+    {"texts in quotes",
+     [](const std::string& text) {
+       return Replace(Replace(Encode(text, "CP1252"), "\"", "\"\""), "([^\t\r\n]*[A-Za-z][^\t\r\n]*)", "\"$1\"");
+     },
+     Needs::Cells},
 };
 
 struct OfficeFile {
@@ -66,6 +71,9 @@ struct OfficeFile {
 
 class OfficeFiles : public ScreenTest {
  protected:
+  /// Those that the office has made stay.
+  std::string WithoutQuotes(std::string_view file) { return Replace(ReadText(PathOf(file)), "\"", ""); }
+
   std::string UseControlPoints() {
     std::string told;
     for (int round = 0; round < 2; ++round) {
@@ -77,14 +85,14 @@ class OfficeFiles : public ScreenTest {
       }
       EXPECT_TRUE(StoreControlPoint({"NEW", "Gate", std::nullopt}));
     }
-    return told + ReadText(PathOf("ctrlpnt.dat"));
+    return told + WithoutQuotes("ctrlpnt.dat");
   }
 
   std::string UseSiteDescriptions() {
     EXPECT_TRUE(AddSiteDescription("Gate"));
     std::string told;
     for (const std::string& description : GetSiteDescriptions()) told += description + '\n';
-    return told + ReadText(PathOf("sitedesc.dat"));
+    return told + WithoutQuotes("sitedesc.dat");
   }
 
   static std::string UseJobWaypoints() {
@@ -190,12 +198,12 @@ TEST_F(OfficeFiles, MeanTheSameHoweverTheyWereSaved) {
        "PIL1\tKönigstuhl\t43.735\t7.42\t60.5\t0.015\r\n# the old ones\tof 1995\r\nBM7\tPeg\t43.7\t7.4\t55.1\r\n",
        [this] { return UseControlPoints(); },
        "PIL1 K\xF6nigstuhl 43.735 7.420 60.5\n",
-       {BlankLines, DecimalCommas}},
+       {BlankLines, DecimalCommas, Cells}},
       {"MyDevice/sitedesc.dat",
-       "Königstuhl\r\nMill\r\n",
+       "Königstuhl\r\n\"Old\" mill\r\n",
        [this] { return UseSiteDescriptions(); },
-       "K\xF6nigstuhl\nMill\nGate\n",
-       {BlankLines}},
+       "K\xF6nigstuhl\n\"Old\" mill\nGate\n",
+       {BlankLines, Cells}},
       {"MyDevice/JOB1.QPW",
        "$PQVWWPL,4912.000,N,00954.000,E,0000100,M,GATE,Königstuhl,a\r\n# a comment\r\n"
        "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,POST,Post,a\r\n",

@@ -50,6 +50,7 @@ TEST(PlainText, CostsNoCharacter) {
       {"K\xF6nig\r\nPříbram\r\n", "K\xF6nig\r\nPříbram\r\n"},  // As the unit has written that one.
       {"\xFF\xFE\x3D\xD8\x00\xDE\n\0\x1A\x1A"s, "\U0001F600\n"},
       {"\0A\xD8"s, "A"},
+      {"\xFF\xFE", ""},
       {"\xFF\xFEP\r\nNEW\r\n", "\xFF\xFEP\r\nNEW\r\n"},  // Eight bits each, for all its beginning.
       {"7\0\0\0"s, "7"},
   };
