@@ -161,9 +161,11 @@ void ChooseMap(const MapSlot& slot) {
     if (file.IsAt(present)) presentId = i;
     ++i;
   }
-  TheDesktop().Add<ChoiceList>(slot.title, options, presentId, [slot, files](int chosen) {
+  TheDesktop().Add<ChoiceList>(slot.title, options, presentId, [slot, files, presentId](int chosen) {
     const MapCatalogEntry file = chosen == kOff ? MapCatalogEntry{std::string(slot.offName)} : files[chosen];
-    slot.IsInUse(file) ? StoreChoice(slot, file) : UseMap(slot, file);  // The settings may name another by now.
+    if (!slot.IsInUse(file)) return UseMap(slot, file);
+    // The settings may name another than the map in use by now. Where there is none, the one that they name may come.
+    if (slot.fileInUse() || chosen != presentId) StoreChoice(slot, file);
   });
 }
 

@@ -443,6 +443,16 @@ TEST_F(SetupByKeys, TheMapInUseStaysWhenItIsChosenThoughTheNextStartWasToHaveAno
   Screen().ExpectTexts({"WORLD.VXB", "detail00.imi"});
 }
 
+TEST_F(SetupByKeys, ALookAtTheMapsOfAUnitWithoutADetailMapTurnsNoneOff) {
+  StartAtPage(PageId::Map);
+  OpenSetup({"Select Map", "Detail Map"});
+  Screen().Press(Key::Enter);
+  InstallBuiltMap(ContainerSlot::Detail);
+  StartAtPage(PageId::Map);
+  OpenSetup({"Select Map"});
+  Screen().ExpectTexts({"detail00.imi"});
+}
+
 TEST_F(SetupByKeys, TheSimulatorMovesTheUnitAsTypedUntilTheReceiverTakesOverAgain) {
   StartWithReceiver(PageId::Compass);
   OpenSetup({"Simulate"});
