@@ -47,7 +47,8 @@ std::string PlainText(std::string_view file) {
 
 std::string PlainUtf8(std::string_view file) {
   std::string text = PlainText(file);
-  return IsUtf8(text) ? text : Windows1252ToUtf8(text);
+  if (!IsUtf8(text)) text = Windows1252ToUtf8(text);
+  return text;
 }
 
 std::string PlainWindows1252(std::string_view file) {
