@@ -72,4 +72,16 @@ std::string WithDecimalPoint(std::string_view number) {
   return text;
 }
 
+std::string TextOfCell(std::string_view cell) {
+  constexpr std::string_view kQuote = "\"", kDoubled = "\"\"";
+  if (cell.size() < kDoubled.size() || !cell.starts_with(kQuote) || !cell.ends_with(kQuote)) return std::string(cell);
+  cell = cell.substr(1, cell.size() - kDoubled.size());
+  std::string text;
+  for (std::size_t i = 0; i < cell.size(); ++i) {
+    text += cell[i];
+    if (cell.substr(i).starts_with(kDoubled)) ++i;
+  }
+  return text;
+}
+
 }  // namespace plotvista

@@ -22,4 +22,8 @@ std::string PlainWindows1252(std::string_view file);
 /// writes "43,735".
 std::string WithDecimalPoint(std::string_view number);
 
+/// The text of a cell without the quotes that spreadsheets put around some, as around "Pillar, north". Not for numbers:
+/// "1,234" in quotes may well be a thousand.
+std::string TextOfCell(std::string_view cell);
+
 }  // namespace plotvista

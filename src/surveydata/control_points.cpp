@@ -30,8 +30,8 @@ std::optional<GeodeticPosition> ParseMark(const TextRow& row) {
 ControlPointRecord ToRecord(TextRow row) {
   row.resize(kColumnCount);
   ControlPointRecord::Id id;
-  if (!id.Append(TextOfField(row[kId]))) id = "";
-  return {id, TextOfField(row[kDescription]).c_str(), ParseMark(row)};
+  if (!id.Append(TextOfCell(row[kId]))) id = "";
+  return {id, TextOfCell(row[kDescription]).c_str(), ParseMark(row)};
 }
 
 /// What the record says no differently stays as the office wrote it, and so do the columns that the unit doesn't read.

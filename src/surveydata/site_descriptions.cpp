@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 #include "surveydata/text_table.h"
 
@@ -15,7 +16,7 @@ std::string Fit(std::string_view description) {
   return std::string(Trim(description.substr(0, kLongestSiteDescription)));
 }
 
-std::string DescriptionIn(const TextRow& row) { return Fit(TextOfField(row.front())); }
+std::string DescriptionIn(const TextRow& row) { return Fit(TextOfCell(row.front())); }
 
 }  // namespace
 

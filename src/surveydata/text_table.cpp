@@ -53,17 +53,4 @@ Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow
   return Failure{std::string(Text(full ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral))};
 }
 
-std::string TextOfField(std::string_view field) {
-  constexpr std::string_view kQuote = "\"", kDoubled = "\"\"";
-  if (field.size() < kDoubled.size() || !field.starts_with(kQuote) || !field.ends_with(kQuote))
-    return std::string(field);
-  field = field.substr(1, field.size() - kDoubled.size());
-  std::string text;
-  for (std::size_t i = 0; i < field.size(); ++i) {
-    text += field[i];
-    if (field.substr(i).starts_with(kDoubled)) ++i;
-  }
-  return text;
-}
-
 }  // namespace plotvista

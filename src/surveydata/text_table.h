@@ -22,8 +22,4 @@ using TextRow = std::vector<std::string>;
 Result<std::vector<TextRow>> ReadTextTable(std::string_view fileName);
 Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows);
 
-/// The text of a field without the quotes that spreadsheets put around some, as around "Pillar, north". Not for
-/// numbers: "1,234" in quotes may well be a thousand.
-std::string TextOfField(std::string_view field);
-
 }  // namespace plotvista

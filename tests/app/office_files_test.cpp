@@ -209,7 +209,7 @@ TEST_F(OfficeFiles, MeanTheSameHoweverTheyWereSaved) {
        "$PQVWWPL,4913.000,N,00954.000,E,0000100,M,POST,Post,a\r\n",
        UseJobWaypoints,
        "complete: K\xF6nigstuhl Post",
-       {BlankLines}},
+       {BlankLines, Cells}},
       {"MyDevice/CustomStrings", "2.14\r\nFøroyskt\r\n0\r\nActivated\r\nVirkið nú\r\n",
        [this] { return UseCustomStrings(); }, "F\xF8royskt Virki\xF0 n\xFA"},
       {"MyDevice/CustomFonts", "0 1\r\nblocks by Jörg\r\nBArial_13\r\n1 0\r\n1 65 65 1\r\n65 3\r\n***\r\n",

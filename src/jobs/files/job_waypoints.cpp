@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "base/checksums.h"
+#include "base/plain_text.h"
 #include "base/text.h"
 #include "core/geodesy/great_circle.h"
 #include "core/store/route_store.h"
@@ -20,6 +21,13 @@ namespace {
 
 constexpr std::string_view kWaypoint = "$PQVWWPL,";
 constexpr std::string_view kRoute = "$PQVWRTE,";
+
+/// A spreadsheet puts each into quotes, as it has commas.
+std::vector<std::string> SentencesIn(std::string_view text) {
+  std::vector<std::string> sentences;
+  for (const std::string_view line : Split(text, '\n')) sentences.push_back(TextOfCell(TrimRight(line)));
+  return sentences;
+}
 
 /// Whether the unit's waypoint of that name is so far off that a route through it would lead astray.
 bool IsElsewhere(const WaypointRecord& sent) {
@@ -46,7 +54,7 @@ bool JobWaypoints::WereTaken() const { return ReadRegistryString(kJobWaypointsKe
 std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
   std::vector<WaypointName> names;
   if (WereTaken()) return names;
-  for (const std::string_view line : Split(text_, '\n')) {
+  for (const std::string_view line : SentencesIn(text_)) {
     if (!line.starts_with(kWaypoint)) continue;
     const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(line.substr(kWaypoint.size()));
     if (waypoint && CompareWithStored(*waypoint) == StoredForm::Other) names.push_back(waypoint->record.name);
@@ -63,7 +71,7 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
   std::vector<WaypointName> names;
   Outcome outcome = Outcome::Complete;
   const auto note = [&outcome](Outcome failure) { outcome = std::max(outcome, failure); };
-  for (const std::string_view line : Split(text_, '\n')) {
+  for (const std::string_view line : SentencesIn(text_)) {
     if (line.starts_with(kWaypoint)) {
       const std::optional<SentWaypoint> waypoint = ScanWaypointSentence(line.substr(kWaypoint.size()));
       if (!waypoint) {
