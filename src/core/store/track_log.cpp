@@ -44,9 +44,7 @@ double LargeUnitInMetres(DistanceUnit unit) {
 
 double Square(double value) { return value * value; }
 
-const TrackPoint& PointAtAge(int age) {
-  return Log().ring[(Log().extent.head + kTrackCapacity - age) % kTrackCapacity];
-}
+TrackPoint& PointAtAge(int age) { return Log().ring[(Log().extent.head + kTrackCapacity - age) % kTrackCapacity]; }
 
 /// From which the way to the next is measured. The oldest point when there is none.
 const TrackPoint& NewestCorner() {
@@ -214,10 +212,13 @@ void SkipSentPoint() {
 
 void AppendSavedPlace(const FixRecord& fix) {
   const Lock lock = LockGlobalData();
-  TrackPoint& newest = Log().ring[Log().extent.head];
-  const bool isThere = ComputeDistanceFast(newest.Position(), fix.position) <= kCoarse.shortestStep;
-  if (newest.kind == TrackPointKind::SavedPlace && isThere) newest.kind = TrackPointKind::Passing;
-  AppendTrackPoint(fix, TrackPointKind::SavedPlace);
+  int age = 0;
+  while (age + 1 < Log().extent.count && PointAtAge(age).kind == TrackPointKind::Passing) ++age;
+  TrackPoint& last = PointAtAge(age);
+  const bool isThere = ComputeDistanceFast(last.Position(), fix.position) <= kCoarse.shortestStep;
+  const bool isAtCorner = isThere && last.kind == TrackPointKind::Corner;
+  if (isThere && !isAtCorner) last.kind = TrackPointKind::Passing;
+  AppendTrackPoint(fix, isAtCorner ? TrackPointKind::Passing : TrackPointKind::SavedPlace);
   Log().lastSeen = fix;  // The next bend lies beyond it.
 }
 

@@ -60,7 +60,8 @@ void AppendTrackPoint(const FixRecord& fix, TrackPointKind kind = TrackPointKind
 void AppendSentPoint(const FixRecord& fix);
 /// For one that tells nothing new, as from a stop in the host's track: others may follow.
 void SkipSentPoint();
-/// The same for the place where the user makes a route of the track. It takes over from one made at the same place.
+/// The same for the place where the user makes a route of the track. It takes over from one made at the same place, and
+/// adds nothing to a corner.
 void AppendSavedPlace(const FixRecord& fix);
 /// Whenever recording ends, and before the way back: the automatic modes wait for a bend, so the straight stretch since
 /// the last one is recorded now.

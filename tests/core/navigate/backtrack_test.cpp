@@ -121,6 +121,18 @@ TEST_F(BacktrackTest, ThePlaceWhereARouteWasMadeIsOnTheNextOne) {
   }
 }
 
+TEST_F(BacktrackTest, ARouteMadeAtACornerGivesTheNextOneNoShortLeg) {
+  WriteSettings(setting::TrackMode, TrackMode::EveryTenth);
+  Record(0, 0);
+  Record(300, 0);
+  for (const double further : {3, 4, 5}) {
+    DeliverFix(Offset(kHome, 300 + further, 0));
+    EXPECT_EQ(CreateBacktrackRoute(), 3);
+  }
+  DeliverFix(Offset(kHome, 300, 400));
+  EXPECT_EQ(CreateBacktrackRoute(), 3);
+}
+
 TEST_F(BacktrackTest, AShortTrackBecomesARoutePointForPoint) {
   DeliverFix(kHome);
   ClearTrackLog();
