@@ -29,13 +29,13 @@ std::vector<std::string> GetSiteDescriptions() {
 }
 
 Result<void> AddSiteDescription(std::string_view description) {
-  const std::string added = Fit(description);
-  if (added.empty()) return {};
+  const TextRow row{Fit(description)};
+  if (row.front().empty()) return {};
   Result<std::vector<TextRow>> rows = ReadTextTable(kFileName);
   if (!rows) return rows.Error();
-  if (std::ranges::find(*rows, added, DescriptionIn) != rows->end()) return {};
+  if (std::ranges::find(*rows, DescriptionIn(row), DescriptionIn) != rows->end()) return {};
   if (rows->size() >= kSurveyTableCapacity) rows->erase(rows->begin());
-  rows->push_back({added});
+  rows->push_back(row);
   return WriteTextTable(kFileName, *rows);
 }
 

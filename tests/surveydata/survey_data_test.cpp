@@ -140,7 +140,7 @@ TEST_F(SurveyData, NothingIsLostWhenAListCannotBeReadForAMoment) {
 }
 
 TEST_F(SurveyData, KeepsTheLastHundredSiteDescriptionsOnce) {
-  for (const char* const text : {"kerb", "", "kerb", "a description that is too long"}) {
+  for (const char* const text : {"kerb", "", "kerb", "\"kerb\"", "a description that is too long"}) {
     ASSERT_TRUE(AddSiteDescription(text));
   }
   EXPECT_THAT(GetSiteDescriptions(), ElementsAre("kerb", "a description that is"));
