@@ -482,6 +482,14 @@ TEST_P(SurveyLayoutTest, BaseInitialisationAndControlPoints) {
   OpenRow(0);
   ASSERT_TRUE(screen.Front<BaseStationStatusScreen>());
   Check("base-status");
+  TheBaseOutput().StopBaseCorrectionOutput();
+  CloseAll();
+
+  ASSERT_TRUE(StoreControlPoint({"WWW1", "", std::nullopt}));
+  WriteSettings(setting::PointName, "WWW1");
+  OpenBaseStation();
+  OpenRow(0);
+  Check("base-without-position");
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, SurveyLayoutTest, testing::Range(0, static_cast<int>(Language::Custom)));
