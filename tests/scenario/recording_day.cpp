@@ -295,6 +295,7 @@ std::vector<std::filesystem::path> RecordingDay::DataFiles(Volume volume) const 
 
 void RecordingDay::PullCard() {
   for (const auto& path : DataFiles(Volume::Card)) pulled_[path.filename()] = secured_[InodeOf(path)];
+  secured_.clear();  // Other files may get their inodes.
   RemoveCard();
 }
 
