@@ -171,6 +171,16 @@ void CloseTheMessage(RecordingDay& day) {
   if (day.Screen().Shows("Cannot update")) day.Screen().Press(Key::Enter);
 }
 
+const std::vector<Event> kOfASurveyOnTheCard = {
+    {"NotSecuredWithAFullMemory", Event::Restarts, "",
+     [](RecordingDay& day) {
+       day.FillVolume(Volume::Internal, 0);
+       FailToSecureIt(".360")(day);
+       day.Exit();
+       day.FillVolume(Volume::Internal, kPlenty);
+     }},
+};
+
 const std::vector<Event> kOfAJobOnTheCard = {
     {"NotSecured", Event::Ends, "to internal memory", FailToSecureIt(".QPJ")},
     {"RawDataNotSecured", Event::Ends, "to internal memory", FailToSecureIt(".360")},
@@ -202,6 +212,7 @@ INSTANTIATE_TEST_SUITE_P(Medium, Recording, Cells({kSurveysOnTheCard, kJobsOnThe
 INSTANTIATE_TEST_SUITE_P(Program, Recording,
                          Cells({kSurveysOnTheCard, kJobsOnTheCard, kJobsInTheMemory, kOfTheUnit}, kOfTheProgram),
                          kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(SurveyOnTheCard, Recording, Cells({kSurveysOnTheCard}, kOfASurveyOnTheCard), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(JobOnTheCard, Recording, Cells({kJobsOnTheCard}, kOfAJobOnTheCard), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(JobInTheMemory, Recording, Cells({kJobsInTheMemory}, kOfAJobInTheMemory), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(Job, Recording, Cells({kJobsOnTheCard, kJobsInTheMemory}, kOfAJob), kNameOfCell);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 #include <tuple>
 
 #include "base/text.h"
@@ -89,35 +88,40 @@ bool VectorFileWriter::OpenVectorFile() {
   const std::lock_guard lock(mutex_);
   if (file_ && file_->stream.IsInPlace()) return true;
   SetUpAntenna();
-  return file_ ? GoOnInAnotherFile() : OpenFile(SettleStorageVolume());
+  if (file_) return GoOnInAnotherFile();
+  file_ = CreateFile(SettleStorageVolume());
+  return file_.has_value();
 }
 
-bool VectorFileWriter::OpenFile(Volume volume) {
-  file_ = RecordFile::Create(ChooseFileName(file_ ? file_->name : ""), volume);
-  header_ = {};
-  written_ = 0;
-  return file_.has_value();
+std::optional<VectorFileWriter::OpenFile> VectorFileWriter::CreateFile(Volume volume) const {
+  std::optional<RecordFile> file = RecordFile::Create(ChooseFileName(file_ ? file_->name : ""), volume);
+  return file ? std::optional(OpenFile{std::move(*file)}) : std::nullopt;
 }
 
 bool VectorFileWriter::GoOnInAnotherFile() {
   const std::optional<Volume> next = FindVolumeToGoOn(file_->stream, file_->volume);
   if (!next) return false;
-  TakeOut(0);
-  file_->DeleteIfEmpty();
   TheRawDataRecorder().StartRawDataSession();  // Its file has mostly gone too, and the next ones share their name.
-  return OpenFile(*next);
+  std::optional<OpenFile> other = CreateFile(*next);
+  const bool isLeft = (other && other->Write(points_)) || !file_->stream.IsInPlace();
+  if (isLeft) {
+    file_->TakeOut(0);
+    file_.swap(other);
+  }
+  if (other) other->DeleteIfEmpty();
+  return isLeft && file_;
 }
 
 bool VectorFileWriter::Store(std::size_t counted, bool secured) {
-  while (!WritePoints() || (secured && !file_->stream.FlushFile())) {
+  while (!file_->Write(points_) || (secured && !file_->stream.FlushFile())) {
     if (GoOnInAnotherFile()) continue;
-    TakeOut(counted);
+    if (file_) file_->TakeOut(counted);
     points_.resize(counted);
     if (!file_ || !file_->stream.RanOutOfSpace()) LeaveFile();  // Else the user may make room.
     return false;
   }
   if (secured) points_.clear();
-  written_ = points_.size();
+  file_->written = points_.size();
   return true;
 }
 
@@ -136,9 +140,7 @@ bool VectorFileWriter::CloseVectorFile() {
 void VectorFileWriter::LeaveFile() {
   if (file_) file_->DeleteIfEmpty();
   file_.reset();
-  header_ = {};
   points_.clear();
-  written_ = 0;
   lastPoint_.reset();
 }
 
@@ -183,34 +185,33 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   return true;
 }
 
-bool VectorFileWriter::WritePoints() {
-  if (written_ == points_.size()) return true;
-  VectorFileHeader header = header_;
-  header.recordCount += static_cast<int>(points_.size() - written_);
-  header.surveyKind = ReadSettings(setting::SurveyKind);
-  if (header_.recordCount == 0) header.firstPoint = points_.front().solvedAt;
-  Bytes bytes = header_.recordCount == 0 ? Encode(header) : Bytes();
+bool VectorFileWriter::OpenFile::Write(std::span<const VectorRecord> points) {
+  if (written == points.size()) return true;
+  VectorFileHeader next = header;
+  next.recordCount += static_cast<int>(points.size() - written);
+  next.surveyKind = ReadSettings(setting::SurveyKind);
+  if (header.recordCount == 0) next.firstPoint = points.front().solvedAt;
+  Bytes bytes = header.recordCount == 0 ? Encode(next) : Bytes();
   ByteWriter out(bytes, ByteOrder::Little);
-  for (const VectorRecord& point : std::span(points_).subspan(written_)) out.Append(Encode(point));
-  if (!file_->Append(bytes)) return false;
-  header_ = header;
-  written_ = points_.size();
+  for (const VectorRecord& point : points.subspan(written)) out.Append(Encode(point));
+  if (!Append(bytes)) return false;
+  header = next;
+  written = points.size();
   return UpdateHeader();
 }
 
-void VectorFileWriter::TakeOut(std::size_t first) {
-  if (written_ <= first) return;
-  header_.recordCount -= static_cast<int>(written_ - first);
-  written_ = first;
-  const std::size_t size = VectorFileHeader::kSize + header_.recordCount * VectorRecord::kSize;
-  if (UpdateHeader()) std::ignore = file_->stream.Truncate(header_.recordCount > 0 ? size : 0);
+void VectorFileWriter::OpenFile::TakeOut(std::size_t first) {
+  if (written <= first) return;
+  header.recordCount -= static_cast<int>(written - first);
+  written = first;
+  const std::size_t size = VectorFileHeader::kSize + header.recordCount * VectorRecord::kSize;
+  if (UpdateHeader()) std::ignore = stream.Truncate(header.recordCount > 0 ? size : 0);
 }
 
 /// After each point, as a file that is never closed would hide the points that its header does not count.
-bool VectorFileWriter::UpdateHeader() {
-  File& stream = file_->stream;
-  const bool written = stream.SeekFile(0) && stream.WriteFileBytes(Encode(header_));
-  return stream.SeekFile(0, SeekOrigin::End) && written;
+bool VectorFileWriter::OpenFile::UpdateHeader() {
+  const bool updated = stream.SeekFile(0) && stream.WriteFileBytes(Encode(header));
+  return stream.SeekFile(0, SeekOrigin::End) && updated;
 }
 
 std::optional<std::string> VectorFileWriter::FileName() const {
@@ -220,7 +221,7 @@ std::optional<std::string> VectorFileWriter::FileName() const {
 
 int VectorFileWriter::RecordCount() const {
   const std::lock_guard lock(mutex_);
-  return header_.recordCount;
+  return file_ ? file_->header.recordCount : 0;
 }
 
 std::optional<VectorPoint> VectorFileWriter::LastPoint() const {

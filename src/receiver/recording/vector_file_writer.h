@@ -2,6 +2,7 @@
 
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -58,25 +59,30 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   std::optional<VectorPoint> LastPoint() const;
 
  private:
+  struct OpenFile : RecordFile {
+    /// All of the points that it lacks, or none.
+    bool Write(std::span<const VectorRecord> points);
+    /// Takes the points from `first` on out again, as they are in another file, or in none.
+    void TakeOut(std::size_t first);
+    bool UpdateHeader();
+
+    VectorFileHeader header;
+    std::size_t written = 0;  ///< So many of `points_` are in it.
+  };
+
   void SetUpAntenna();
-  bool OpenFile(Volume volume);
-  /// After the file has refused a write: whether there is another one. It is to get all of `points_`.
+  std::optional<OpenFile> CreateFile(Volume volume) const;
+  /// After the file has refused a write: whether there is another one. A file that is still in place is left only for
+  /// one that takes all of `points_`.
   bool GoOnInAnotherFile();
   void LeaveFile();
   /// Into this file or another one, and onto the medium when `secured`. Where that fails, only the first `counted` of
   /// the points remain.
   bool Store(std::size_t counted, bool secured);
-  /// All that the file lacks, or none.
-  bool WritePoints();
-  /// Takes the points from `first` on out of the file, as they are going to be in another one, or in none.
-  void TakeOut(std::size_t first);
-  bool UpdateHeader();
 
   mutable std::mutex mutex_;
-  std::optional<RecordFile> file_;
-  VectorFileHeader header_;
+  std::optional<OpenFile> file_;
   std::vector<VectorRecord> points_;  ///< that the medium may not have yet
-  std::size_t written_ = 0;           ///< So many of them are in the file.
   WeekTime occupiedSince_;
   AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;
