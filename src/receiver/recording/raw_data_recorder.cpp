@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <utility>
 
 #include "base/version.h"
@@ -111,9 +110,9 @@ bool RawDataRecorder::Append(Bytes record) {
   if (!session_) return false;
   std::deque<Bytes>& records = session_->records;
   records.push_back(std::move(record));
-  if (records.size() < kMostRecordsKept) return true;
-  const auto half = records.begin() + kMostRecordsKept / 2;
-  records.erase(std::remove_if(records.begin() + 1, half, std::not_fn(IsRawTextRecord)), half);
+  if (records.size() > kMostRecordsKept) {
+    records.erase(std::find_if_not(records.begin() + 1, records.end() - 1, IsRawTextRecord));
+  }
   return true;
 }
 
@@ -131,7 +130,6 @@ void RawDataRecorder::StopRawDataSession() {
   SecureRawData();
   EndSession();
   siteNote_.clear();
-  siteNoteIsDue_ = false;
 }
 
 bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
