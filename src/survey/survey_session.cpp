@@ -108,6 +108,7 @@ Result<void> SurveySession::Begin() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (plan_.realTime && !solution.valid) return FailureOf(TextId::CannotLogRealTimePosition);
   // A write that failed has ended the file, and without one there would be nothing to keep the work in.
+  sessionsBefore_ = TheRawDataRecorder().EndedSessionCount();
   const bool isRecording = TheRawDataRecorder().StartRawDataSession();
   const bool hasFile = plan_.realTime ? TheVectorFile().OpenVectorFile() : isRecording;
   if (!hasFile) return FailureOf(TextId::WriteErrorGeneral);
@@ -122,7 +123,6 @@ Result<void> SurveySession::Begin() {
     initialisedAfter_.reset();
     UpdateLossOfLockAlarm(false);  // A loss from now on takes another one.
   }
-  sessionsBefore_ = TheRawDataRecorder().EndedSessionCount();
   site_ = ReadSettings(setting::PointName);
   // Taken now, as the user may set off for the next one before this point is stored.
   target_ = plan_.kind == SurveyKind::Stakeout ? PresentTarget() : std::nullopt;
