@@ -258,7 +258,7 @@ TEST_F(Recording, OfADayTheLastHoursGoAlongWithAllThatTheOfficeNeedsForThem) {
   const test::OfficeRawFile file = test::ReadRawFileInTheOffice(PathOf("R__12C26.360", Volume::Card));
   EXPECT_TRUE(file.order.starts_with("HNN")) << file.order.substr(0, 9);
   EXPECT_THAT(file.notes, ElementsAre(HasSubstr("%FTR=0,BASE"), HasSubstr("%ANI=")));
-  EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(kEpochs / 2u), testing::Lt(kEpochs * 1u)));
+  EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(kEpochs * 9u / 10), testing::Lt(kEpochs * 1u)));
   std::set<int> orbits;
   for (const auto& [prn, block] : file.ephemerides) orbits.insert(prn);
   EXPECT_EQ(orbits.size(), kSatellites);
