@@ -80,11 +80,18 @@ std::vector<OfficeFile> Points(RecordingDay&, const std::filesystem::path& mediu
 
 std::vector<OfficeFile> Features(RecordingDay&, const std::filesystem::path& medium) {
   std::vector<OfficeFile> files;
-  for (const auto& path : FilesOn(medium, "", ".QPJ")) {
-    files.emplace_back();
-    for (const OfficeFeature& feature : ReadJobInTheOffice(path)) {
-      files.back().emplace_back();
-      for (const OfficeFeature::Fix& fix : feature.fixes) files.back().back().insert(static_cast<int>(fix.seconds));
+  std::set<double> fixes;
+  for (const auto& other : std::filesystem::directory_iterator(medium.parent_path())) {
+    for (const auto& path : FilesOn(other, "", ".QPJ")) {
+      OfficeFile features;
+      for (const OfficeFeature& feature : ReadJobInTheOffice(path)) {
+        features.emplace_back();
+        for (const OfficeFeature::Fix& fix : feature.fixes) {
+          features.back().insert(static_cast<int>(fix.seconds));
+          EXPECT_TRUE(fixes.insert(fix.seconds).second) << path.filename() << " has a feature that is there twice";
+        }
+      }
+      if (other.path() == medium) files.push_back(features);
     }
   }
   return files;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <tuple>
 
 #include "jobs/format/job_records.h"
 #include "platform/files/file.h"
@@ -37,6 +38,10 @@ class JobStream {
   /// Takes so much of the volume for what is yet to be written, before other files do. The next `Flush` gives back what
   /// is left. Until then zeros follow the last record, which a reader takes for padding.
   void Reserve(std::size_t size);
+
+  /// For a file that is given up, once another has all that was not yet on the storage medium: the office would get it
+  /// twice.
+  void CutOffUnstored() { std::ignore = file_.Truncate(stored_.size); }
 
   /// Where the next record will lie.
   std::uint64_t Position() const { return stored_.size + unstored_.size(); }

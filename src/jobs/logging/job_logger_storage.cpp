@@ -98,12 +98,15 @@ bool JobLogger::GoOnElsewhere(std::optional<FeatureId> needed) {
   job_.name = file_.NextName();
   std::optional<JobFile> file = JobFile::Create(JobFileNameOf(job_.name), *volume, job_.EncodeLibrary());
   if (!file) return false;
-  const Lock lock = LockGlobalData();
-  file_ = std::move(*file);
+  Lock lock = LockGlobalData();
+  JobFile left = std::exchange(file_, std::move(*file));
   job_.features.RemoveIf([this](const FeatureIndexEntry& feature) { return !GoesAlong(feature); });
   for (FeatureIndexEntry& feature : job_.features.Entries()) WriteAnew(feature);
   if (const FeatureIndexEntry* const feature = Current()) file_.stream->Write(job_.MarkerOf(*feature));
   full_ = false;
+  lock.unlock();
+  // A medium that is still there may have taken some of it.
+  if (left.stream && file_.stream->Flush()) left.stream->CutOffUnstored();
   return true;
 }
 
