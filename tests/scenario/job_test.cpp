@@ -560,8 +560,7 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
 
     unit.WithStoredData([] { WriteSettings(setting::LanguageChosen, false); });
     unit.Start().Press(Key::Enter, 3);
-    EXPECT_FALSE(unit.Screen().Shows("No SD card"));
-    unit.Screen().ExpectTexts({"Data will be logged", "to internal memory."});
+    unit.Screen().ExpectTexts({"Card write-protected", "to internal memory."});
     unit.Screen().ExpectTidy("write-protected-card");
     unit.StartAtPage();
     unit.StandAt({FedUnit::At(0, 0), 60});

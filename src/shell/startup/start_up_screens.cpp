@@ -109,9 +109,10 @@ bool DisclaimerScreen::OnKey(Key key) { return HandleContrastKey(key) || StartUp
 
 void DisclaimerScreen::Proceed() {
   if (ReadSettings(setting::DataVolume) == DataVolume::Card && !IsVolumeWritable(Volume::Card)) {
-    std::string notice(Text(TextId::LoggingToInternal));
-    if (!IsVolumePresent(Volume::Card)) notice.insert(0, std::string(Text(TextId::NoSdCard)) + '$');
-    ShowMessage(notice, TextId::Attention);
+    const bool isLocked = IsVolumePresent(Volume::Card);
+    ShowMessage(isLocked ? std::string(Text(TextId::LockedCardLoggingToInternal))
+                         : FormatPattern("%s$%s", {Text(TextId::NoSdCard), Text(TextId::LoggingToInternal)}),
+                TextId::Attention);
   }
   Destroy();
   OpenStartPageOrWarning();
