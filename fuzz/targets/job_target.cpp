@@ -100,7 +100,7 @@ bool Read(ByteSpan input) {
 }
 
 struct Surroundings final : JobSurroundings {
-  void StartRawDataSession(Volume) override { TheRawDataRecorder().StartRawDataSession(); }
+  void StartRawDataSession() override { TheRawDataRecorder().StartRawDataSession(); }
   void StopRawDataSession() override { TheRawDataRecorder().StopRawDataSession(); }
   bool SecureRawData(Volume) override { return true; }
   std::optional<int> RecordedEpochs() const override { return std::nullopt; }

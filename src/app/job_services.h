@@ -15,8 +15,8 @@ namespace plotvista {
 class JobServices final : public JobSurroundings {
  public:
   // The recorder raises an alarm of its own when it cannot make its file.
-  void StartRawDataSession(Volume volume) override {
-    if (TheRawDataRecorder().StartRawDataSession()) TheRawDataRecorder().SecureRawData(volume);
+  void StartRawDataSession() override {
+    TheRawDataRecorder().StartRawDataSession();
     SetDataCollectionActive(true);
   }
   // A survey, a base station and the receiver mode record into the same file as a job, and close it when they end.

@@ -73,7 +73,7 @@ JobOutcome JobStore::NewJob(std::string_view name, std::string_view libraryFileN
   std::optional<JobFile> file = JobFile::Create(JobFileNameOf(name), volume, container.EncodeLibrary());
   if (name.empty() || !file) return JobOutcome::CannotCreate;
   Adopt(std::move(container), std::move(*file));
-  if (mode == JobMode::PostProcessing) surroundings_.StartRawDataSession(volume);
+  if (mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
   return JobOutcome::Opened;
 }
 
@@ -116,7 +116,7 @@ bool JobStore::ReopenForAppend(std::optional<FeatureId> edited) {
     std::ignore = SaveMemoryFile();
   }
   // Also in an open file: a full volume may have ended the raw data since.
-  if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession(file.volume);
+  if (job_->container.mode == JobMode::PostProcessing) surroundings_.StartRawDataSession();
   return true;
 }
 

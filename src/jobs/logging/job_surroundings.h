@@ -11,11 +11,12 @@ class JobSurroundings {
  public:
   virtual ~JobSurroundings() = default;
 
-  /// A job in post-processing mode records raw data while its file is open, on the same volume. Neither does harm when
-  /// repeated, and a recording that others need goes on.
-  virtual void StartRawDataSession(Volume volume) = 0;
+  /// A job in post-processing mode records raw data while its file is open. Neither does harm when repeated, and
+  /// a recording that others need goes on.
+  virtual void StartRawDataSession() = 0;
   virtual void StopRawDataSession() = 0;
-  /// Whether what it has recorded is on that storage medium. Never asked with the global data lock held.
+  /// Whether what it has recorded is on that storage medium, to which the recording moves. Never asked with the global
+  /// data lock held.
   virtual bool SecureRawData(Volume volume) = 0;
   /// The epochs of the open session, or nothing while it cannot get any. Never asked with the global data lock held.
   virtual std::optional<int> RecordedEpochs() const = 0;

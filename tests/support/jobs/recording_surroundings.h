@@ -5,7 +5,7 @@
 namespace plotvista::test {
 
 struct RecordingSurroundings : JobSurroundings {
-  void StartRawDataSession(Volume) override { recordingRawData = true; }
+  void StartRawDataSession() override { recordingRawData = true; }
   void StopRawDataSession() override { recordingRawData = false; }
   bool SecureRawData(Volume) override { return true; }
   std::optional<int> RecordedEpochs() const override { return std::nullopt; }
