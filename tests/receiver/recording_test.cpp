@@ -264,6 +264,23 @@ TEST_F(Recording, OfADayTheLastHoursGoAlongWithAllThatTheOfficeNeedsForThem) {
   EXPECT_EQ(orbits.size(), kSatellites);
 }
 
+TEST_F(Recording, GoesOnWithItsNewestDataWhereThereIsNoRoomForAll) {
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  SetStatus(Status::GpsTimeKnown);
+  ASSERT_TRUE(recorder_.SetRawDataSite("BASE"));
+  ASSERT_TRUE(recorder_.StartRawDataSession());
+  RecordSeconds(100);
+  FillVolume(Volume::Internal, 10'000);
+  RemoveCard();
+  RecordSeconds(20);
+  EXPECT_TRUE(recorder_.IsRecording());
+  recorder_.StopRawDataSession();
+  const test::OfficeRawFile file = Read("R__12B26.360");
+  EXPECT_THAT(file.notes, Contains(HasSubstr("%FTR=0,BASE")));
+  EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(40U), testing::Lt(100U)));
+}
+
 TEST_F(Recording, LossOfLockIsAnAlarmOnlyWhenTheSurveyAsks) {
   ASSERT_TRUE(recorder_.StartRawDataSession());
   for (const bool asked : {false, true}) {

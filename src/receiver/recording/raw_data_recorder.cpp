@@ -26,8 +26,8 @@ constexpr std::size_t kLongestSiteName = 6;
 /// So that a flat battery costs two minutes of data at most, and none of a site that is done.
 constexpr int kCyclesPerFlush = 120;
 constexpr int kLowSpacePercent = 5;
-/// Those of eleven hours at one epoch a second, some 15 MB.
-constexpr int kMostRecordsKept = 40'000;
+/// Ten hours at one epoch a second.
+constexpr std::uint64_t kMostBytesKept = 14'000'000;
 
 /// Nothing in a kind of survey that does not tell.
 std::optional<bool> IsMovingSite(std::string_view name) {
@@ -70,6 +70,15 @@ std::optional<RecordFile> CreateSessionFile(Volume volume) {
 RawDataRecorder::Session::Session(RecordFile opened)
     : file(std::move(opened)), receiverId(ReadSettings(setting::ReceiverId)) {}
 
+void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
+  while (bytesKept > room) {
+    const auto oldest = std::find_if_not(records.begin() + 1, records.end(), IsRawTextRecord);
+    if (oldest == records.end()) return;
+    bytesKept -= oldest->size();
+    records.erase(oldest);
+  }
+}
+
 bool RawDataRecorder::StartRawDataSession() {
   const Lock lock = LockRawLog();
   if (session_) {
@@ -100,6 +109,8 @@ void RawDataRecorder::GoOnIn(Volume volume) {
   if (!next) return EndSession();
   session_->file.DeleteIfEmpty();
   session_->file = std::move(*next);
+  session_->LeaveOutWhatExceeds(QueryVolumeSpace(volume).value_or(VolumeSpace()).freeBytes / 2);
+  session_->ephemerides = {};  // Those that its first epochs need may have been left out.
   Bytes start;
   for (const Bytes& record : session_->records) start.insert(start.end(), record.begin(), record.end());
   if (!session_->file.Append(start)) LeaveFile();
@@ -108,11 +119,9 @@ void RawDataRecorder::GoOnIn(Volume volume) {
 bool RawDataRecorder::Append(Bytes record) {
   while (session_ && !session_->file.Append(record)) LeaveFile();
   if (!session_) return false;
-  std::deque<Bytes>& records = session_->records;
-  records.push_back(std::move(record));
-  if (records.size() > kMostRecordsKept) {
-    records.erase(std::find_if_not(records.begin() + 1, records.end() - 1, IsRawTextRecord));
-  }
+  session_->bytesKept += record.size();
+  session_->records.push_back(std::move(record));
+  session_->LeaveOutWhatExceeds(kMostBytesKept);
   return true;
 }
 

@@ -65,10 +65,13 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
  private:
   struct Session {
     explicit Session(RecordFile opened);
+    void LeaveOutWhatExceeds(std::uint64_t room);
 
     RecordFile file;
-    /// With which the next file begins. Of a recording that takes days, the oldest data are left out, but no note.
+    /// With which the next file begins. Of a recording that takes days, or where there is little room, the oldest data
+    /// are left out, but no note.
     std::deque<Bytes> records;
+    std::uint64_t bytesKept = 0;
     std::string receiverId;
     std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
     bool antennaChanged = false;
