@@ -281,6 +281,18 @@ TEST_F(Recording, GoesOnWithItsNewestDataWhereThereIsNoRoomForAll) {
   EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(40U), testing::Lt(100U)));
 }
 
+TEST_F(Recording, StaysInAGoodFileWhenTheOtherVolumeHasNoRoomForAll) {
+  ASSERT_TRUE(recorder_.StartRawDataSession());
+  RecordSeconds(50);
+  InsertCard();
+  FillVolume(Volume::Card, 5'000);
+  EXPECT_FALSE(recorder_.SecureRawData(Volume::Card));
+  RecordSeconds(50);
+  recorder_.StopRawDataSession();
+  EXPECT_EQ(Read().epochs.size(), 100U);
+  EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmRecordingStopped));
+}
+
 TEST_F(Recording, LossOfLockIsAnAlarmOnlyWhenTheSurveyAsks) {
   ASSERT_TRUE(recorder_.StartRawDataSession());
   for (const bool asked : {false, true}) {

@@ -58,6 +58,9 @@ bool IsSpaceLow(Volume volume) {
   return std::round(percent) <= kLowSpacePercent;
 }
 
+/// Bytes that a recording may bring along, so that it can go on there.
+std::uint64_t RoomOn(Volume volume) { return QueryVolumeSpace(volume).value_or(VolumeSpace()).freeBytes / 2; }
+
 /// Nothing, after an alarm, when there can be none.
 std::optional<RecordFile> CreateSessionFile(Volume volume) {
   std::optional<RecordFile> file = RecordFile::Create(TakeSessionFileName(SessionFile::RawData), volume);
@@ -109,7 +112,7 @@ void RawDataRecorder::GoOnIn(Volume volume) {
   if (!next) return EndSession();
   session_->file.DeleteIfEmpty();
   session_->file = std::move(*next);
-  session_->LeaveOutWhatExceeds(QueryVolumeSpace(volume).value_or(VolumeSpace()).freeBytes / 2);
+  session_->LeaveOutWhatExceeds(RoomOn(volume));
   session_->ephemerides = {};  // Those that its first epochs need may have been left out.
   Bytes start;
   for (const Bytes& record : session_->records) start.insert(start.end(), record.begin(), record.end());
@@ -143,7 +146,11 @@ void RawDataRecorder::StopRawDataSession() {
 
 bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
   const Lock lock = LockRawLog();
-  if (session_ && volume && session_->file.volume != volume && IsVolumeWritable(*volume)) GoOnIn(*volume);
+  if (session_ && volume && session_->file.volume != volume) {
+    // Where a card has no room for all of them, the data stay, and the job comes to them.
+    const std::uint64_t needed = volume == Volume::Card ? session_->bytesKept : 0;
+    if (RoomOn(*volume) > needed) GoOnIn(*volume);
+  }
   while (session_ && !session_->file.stream.FlushFile()) LeaveFile();
   return session_ && (!volume || session_->file.volume == volume);
 }
