@@ -12,6 +12,7 @@
 #include "receiver/recording/session_names.h"
 #include "receiver/recording/stored_sites.h"
 #include "surveydata/control_points.h"
+#include "tests/support/heap/allocation_count.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
 
@@ -134,8 +135,8 @@ TEST_F(Recording, SessionLettersRunThroughTheDayAndStopBeforeOtherCharacters) {
   EXPECT_EQ(take(), "RABCDA27.001");
 }
 
-TEST_F(Recording, SitesAreFoundWhereverTheyLieInALongFile) {
-  constexpr std::size_t kEpochSize = 1024, kEpochs = 64;  // So that all begin at the same place in each piece
+TEST_F(Recording, SitesAreFoundWhereverTheyLieInALongFileThatIsNeverWholeInMemory) {
+  constexpr std::size_t kEpochSize = 1024, kEpochs = 1000;  // So that all begin at the same place in each piece
   const std::string epoch = "VFIL" + std::string(kEpochSize - 5, '.') + '\n';
   std::string line;
   for (std::size_t i = 0; i < kEpochs; ++i) line += epoch;
@@ -144,8 +145,10 @@ TEST_F(Recording, SitesAreFoundWhereverTheyLieInALongFile) {
                                                 "%FTR=1,????,\r\n" + line);
     WriteSettings(setting::PointName, "0100");
     TheSurveyState().volumesSkipped.clear();
+    test::TakeLargestAllocation();
     SkipStoredSites();
-    EXPECT_EQ(ReadSettings(setting::PointName), "0164") << shift;
+    EXPECT_LT(test::TakeLargestAllocation(), line.size());
+    EXPECT_EQ(ReadSettings(setting::PointName), "1100") << shift;
   }
 }
 
