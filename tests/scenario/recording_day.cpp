@@ -85,6 +85,7 @@ std::vector<OfficeFile> Features(RecordingDay&, const std::filesystem::path& med
     for (const auto& path : FilesOn(other, "", ".QPJ")) {
       OfficeFile features;
       for (const OfficeFeature& feature : ReadJobInTheOffice(path)) {
+        if (feature.vertices.empty()) continue;  // It was never ended there.
         features.emplace_back();
         for (const OfficeFeature::Fix& fix : feature.fixes) {
           features.back().insert(static_cast<int>(fix.seconds));

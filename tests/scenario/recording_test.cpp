@@ -181,9 +181,21 @@ const std::vector<Event> kOfASurveyOnTheCard = {
      }},
 };
 
+/// "Repeat Feature" ends the one, whose raw data find no room. Then the card refuses the next one.
+void RepeatWithoutRoomForRawData(RecordingDay& day) {
+  day.FillVolume(Volume::Internal, 0);
+  day.FailNextSyncOf(".360");
+  day.OpenFromMenu("Repeat Feature");
+  day.RunFor(3s);
+  day.AcknowledgeAlarms();
+  day.FillVolume(Volume::Internal, kPlenty);
+  FailToSecureIt(".QPJ")(day);
+}
+
 const std::vector<Event> kOfAJobOnTheCard = {
     {"NotSecured", Event::Ends, "to internal memory", FailToSecureIt(".QPJ")},
     {"RawDataNotSecured", Event::Ends, "to internal memory", FailToSecureIt(".360")},
+    {"RepeatedWithoutRoom", Event::Ends, "", RepeatWithoutRoomForRawData},
     {"PulledAndClosed", Event::Ends, "", AndThen(&RecordingDay::PullCard, CloseJob)},
 };
 

@@ -37,9 +37,10 @@ bool JobLogger::Store() {
   const auto isStored = [this, needsRawData = ended_.feature && job_.mode == JobMode::PostProcessing] {
     return (!needsRawData || surroundings_.SecureRawData(file_.volume)) && file_.stream->Flush();
   };
-  if (!isStored() && (!GoOnElsewhere() || !isStored())) return false;
-  ended_ = {};
-  return true;
+  const bool stored = isStored() || (GoOnElsewhere() && isStored());
+  // A feature whose raw data find no room, of which an alarm tells, is kept all the same.
+  if (stored || file_.stream->Flush()) ended_ = {};
+  return stored;
 }
 
 void JobLogger::StorePlannedPoints() {
