@@ -685,6 +685,34 @@ TEST(JobScenario, AFileIsNotDeletedFromACardThatCameInAfterItWasListed) {
   unit.Screen().TapText("Delete All");
   unit.Screen().Press(Key::Enter);
   EXPECT_TRUE(unit.Screen().Shows("JOB3")) << "the question was about the files of the card that is in";
+
+  unit.Screen().TapText("Delete All");
+  rename(other.parent_path() / "JOB3.QPJ", other);
+  unit.AnswerYes();
+  EXPECT_TRUE(exists(other)) << "of a card that came in while the question was open";
+}
+
+TEST(JobScenario, DeleteAllLeavesWhatIsNotOnItsList) {
+  FedUnit unit;
+  for (const char* job : {"JOB7", "JOB8", "JOB9"}) {
+    for (const char* extension : {".QPJ", ".QPW", ".R01"}) WriteText(unit.PathOf(std::string(job) + extension), job);
+  }
+  unit.StartAtPage();
+  unit.OpenFromMenu("File Manager");
+  std::filesystem::path lastRead;
+  for (const auto& file : std::filesystem::directory_iterator(unit.PathOf("JOB7.QPJ").parent_path())) {
+    if (file.path().extension() == ".QPJ") lastRead = file.path();
+  }
+  {
+    const BadNames broken(lastRead.filename().native());
+    unit.Screen().TapText("Delete All");
+  }
+  unit.AnswerYes();
+  for (const char* job : {"JOB7", "JOB8", "JOB9"}) {
+    for (const char* extension : {".QPJ", ".QPW", ".R01"}) {
+      EXPECT_EQ(exists(unit.PathOf(std::string(job) + extension)), lastRead.stem() == job) << job << extension;
+    }
+  }
 }
 
 TEST(JobScenario, AllFilesAreCopiedAlsoWhileTheirMapIsReadFromTheCard) {

@@ -114,20 +114,20 @@ FileList ListDataFiles(Volume volume, Companions companions) {
   return files;
 }
 
-std::vector<FileListEntry> TakeOldest(std::vector<FileListEntry>& files, std::size_t most) {
-  if (files.size() <= most) return {};
+bool KeepNewest(std::vector<FileListEntry>& files, std::size_t most) {
+  if (files.size() <= most) return false;
   std::vector<std::pair<std::int64_t, std::size_t>> times;  // Each with its place, so that no two are equal
   for (const FileListEntry& file : files) times.emplace_back(ToGpsSeconds(file.modified), times.size());
   std::vector<std::pair<std::int64_t, std::size_t>> sorted = times;
   const auto firstKept = sorted.end() - static_cast<std::ptrdiff_t>(most);
   std::ranges::nth_element(sorted, firstKept);
 
-  std::vector<FileListEntry> oldest, newest;
+  std::vector<FileListEntry> newest;
   for (std::size_t i = 0; i < files.size(); ++i) {
-    (times[i] < *firstKept ? oldest : newest).push_back(std::move(files[i]));
+    if (times[i] >= *firstKept) newest.push_back(std::move(files[i]));
   }
   files = std::move(newest);
-  return oldest;
+  return true;
 }
 
 std::uint64_t TotalSize(const std::vector<FileListEntry>& files) {
@@ -159,13 +159,17 @@ bool DeleteDataFile(std::string_view name, Volume volume) {
   return true;
 }
 
-bool DeleteAllDataFiles(Volume volume, const std::vector<FileListEntry>& kept) {
-  std::set<std::string, OrderedFolded> keptNames;
-  for (const FileListEntry& file : kept) keptNames.insert(file.name);
-  const FileList files = ListDataFiles(volume, Companions::With);
-  bool deleted = files.isWhole;
-  for (const FileListEntry& file : files.entries) {
-    if (!keptNames.contains(OwnerOf(file.name))) deleted &= DeleteUnlessInUse(file.name, volume);
+bool DeleteDataFiles(const std::vector<FileListEntry>& listed, Volume volume) {
+  bool deleted = true;
+  for (const FileListEntry& file : listed) {
+    deleted &= IsStillThere(file, volume) && DeleteUnlessInUse(file.name, volume);
+  }
+  const FileList left = ListDataFiles(volume, Companions::With);
+  if (!left.isWhole) return false;  // Each companion may still have its job.
+  std::set<std::string, OrderedFolded> names;
+  for (const FileListEntry& file : left.entries) names.insert(file.name);
+  for (const FileListEntry& file : left.entries) {
+    if (!names.contains(OwnerOf(file.name))) deleted &= DeleteUnlessInUse(file.name, volume);
   }
   return deleted;
 }

@@ -20,8 +20,8 @@ bool HasExtension(std::string_view name, std::string_view extension);
 
 /// Oldest first.
 FileList ListDataFiles(Volume volume, Companions companions);
-/// Takes the oldest files off a list that has more than `most`, and returns them. Both parts keep their order.
-std::vector<FileListEntry> TakeOldest(std::vector<FileListEntry>& files, std::size_t most);
+/// Takes the oldest files off a list that has more than `most`. False when it has not.
+bool KeepNewest(std::vector<FileListEntry>& files, std::size_t most);
 std::uint64_t TotalSize(const std::vector<FileListEntry>& files);
 /// False when another card has come in since the file was listed, even with a file of that name.
 bool IsStillThere(const FileListEntry& listed, Volume volume);
@@ -31,9 +31,9 @@ std::uint64_t SizeWithRawData(const FileListEntry& file, Volume volume);
 /// A job takes its waypoints along, and its raw data up to the first missing number. False, with nothing deleted, also
 /// for a file in use: the open job, a file being recorded or an open map.
 bool DeleteDataFile(std::string_view name, Volume volume);
-/// All but those in `kept` and their companions. False when something else is left, as it is in use or cannot be
-/// deleted, or may be left.
-bool DeleteAllDataFiles(Volume volume, const std::vector<FileListEntry>& kept = {});
+/// These, and all companions that then have no job. False when some of them are or may be left, as they are in use,
+/// have changed since they were listed, or cannot be deleted.
+bool DeleteDataFiles(const std::vector<FileListEntry>& listed, Volume volume);
 
 // Copying goes from the internal memory to the card.
 

@@ -51,9 +51,8 @@ FileManagerScreen::FileManagerScreen(Volume volume)
 
 void FileManagerScreen::FillList(int selectedRow) {
   files_ = ListDataFiles(volume_, Companions::Without).entries;
-  unlisted_ = TakeOldest(files_, kMostFilesListed);
   list_.Clear();
-  if (!unlisted_.empty()) list_.AddToEnd("...").enabled = false;
+  if (KeepNewest(files_, kMostFilesListed)) list_.AddToEnd("...").enabled = false;
   int id = 0;
   for (const FileListEntry& file : files_) list_.AddToEnd(MarkedName(file), id++);
   if (files_.empty()) list_.AddToEnd(TextId::NoFiles);
@@ -113,7 +112,7 @@ void FileManagerScreen::Delete() {
 void FileManagerScreen::DeleteAll() {
   FillList(0);  // Another card may have come in: the user is to see what goes.
   if (files_.empty() || !AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
-  const bool deleted = DeleteAllDataFiles(volume_, unlisted_);
+  const bool deleted = DeleteDataFiles(files_, volume_);
   FillList(0);
   if (!deleted) ShowError(TextId::CannotDeleteFile);
 }

@@ -26,7 +26,6 @@ class FileManagerScreen : public TitledDialog {
 
   const Volume volume_;
   std::vector<FileListEntry> files_;
-  std::vector<FileListEntry> unlisted_;
   KitVerticalList& list_;
   KitTextBox& info_;
   KitTextButton& delete_;

@@ -34,7 +34,7 @@ class JobFileScreen : public TitledDialog {
     std::erase_if(files, [extension](const FileListEntry& file) {
       return file.IsFolder() || !HasExtension(file.name, extension);
     });
-    const bool hasMore = !TakeOldest(files, kMostFilesListed).empty();
+    const bool hasMore = KeepNewest(files, kMostFilesListed);
     for (const FileListEntry& file : files) {
       list_.AddToEnd(file.name, [this, onChoose, file, volume] {
         Destroy();

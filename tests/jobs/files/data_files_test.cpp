@@ -47,7 +47,7 @@ TEST_F(DataFilesTest, AJobIsSizedAndDeletedWithItsCompanions) {
 }
 
 TEST_F(DataFilesTest, FilesInUseAreNeverDeleted) {
-  Put({"JOB1.R00", "notes.t", "R0001A26.360", "R0001B26.360", "TOWN.IMI"});
+  Put({"JOB1.R00", "GONE.R00", "notes.t", "R0001A26.360", "R0001B26.360", "TOWN.IMI"});
   create_directory(PathOf("OLD.QPJ"));
   const Result<File> recording = OpenFileOnVolume("R0001B26.360", Volume::Internal, OpenMode::Append);
   const Result<File> map = OpenFileOnVolume("TOWN.IMI", Volume::Internal);
@@ -56,16 +56,17 @@ TEST_F(DataFilesTest, FilesInUseAreNeverDeleted) {
   EXPECT_FALSE(DeleteDataFile("job1.qpj", Volume::Internal));
   EXPECT_TRUE(exists(PathOf("JOB1.R00")));
   EXPECT_FALSE(DeleteDataFile("R0001B26.360", Volume::Internal));
-  DeleteAllDataFiles(Volume::Internal);
+  EXPECT_FALSE(DeleteDataFiles(ListDataFiles(Volume::Internal, Companions::Without).entries, Volume::Internal));
   EXPECT_THAT(FilesOn(Volume::Internal),
-              UnorderedElementsAre("JOB1.QPJ", "notes.t", "OLD.QPJ", "R0001B26.360", "TOWN.IMI"));
+              UnorderedElementsAre("JOB1.QPJ", "JOB1.R00", "notes.t", "OLD.QPJ", "R0001B26.360", "TOWN.IMI"));
 }
 
 TEST_F(DataFilesTest, NotAllAreDeletedWhereSomeCannotBeListed) {
-  Put({"JOB2.QPJ"});
+  Put({"JOB2.QPJ", "JOB2.R00"});
   ASSERT_TRUE(store_.CloseJob());
   const BadNames broken("JOB2.QPJ");
-  EXPECT_FALSE(DeleteAllDataFiles(Volume::Internal));
+  EXPECT_FALSE(DeleteDataFiles(ListDataFiles(Volume::Internal, Companions::Without).entries, Volume::Internal));
+  EXPECT_TRUE(exists(PathOf("JOB2.R00")));
 }
 
 TEST_F(DataFilesTest, ACopyNeverReplacesAFileInUse) {
