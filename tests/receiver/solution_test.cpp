@@ -17,6 +17,7 @@
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/shell_command.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista {
 namespace {
@@ -262,6 +263,15 @@ TEST_F(Solutions, TheEngineLogsToTheNextNumberWhenTheCardAsks) {
   EXPECT_EQ(logsAfterARun(), "vqk.log vqk1.log ");
   test::WriteText(PathOf("vqk3.log", Volume::Card), "");
   EXPECT_EQ(logsAfterARun(), "vqk.log vqk1.log vqk3.log vqk4.log ");
+
+  rename(PathOf("VQK.INI", Volume::Card), PathOf("vqk.ini", Volume::Card));
+  const char* const logs[] = {"vqk.log", "vqk1.log", "vqk2.log", "vqk3.log", "vqk4.log"};
+  for (const char* log : logs) test::WriteText(PathOf(log, Volume::Card), "an earlier run");
+  {
+    const test::BadNames broken("vqk4.log");
+    logsAfterARun();
+  }
+  for (const char* log : logs) EXPECT_EQ(test::ReadText(PathOf(log, Volume::Card)), "an earlier run") << log;
 }
 
 }  // namespace

@@ -46,7 +46,8 @@ EngineInterface::EngineInterface(SolutionIntake& intake, engine::Scheduling sche
 void EngineInterface::StartPositionEngine() {
   if (!ReadSettings(setting::RealTimeFastMode)) engine_.SetTtFstMode(false);
   if (const Folder& card = VolumeFolder(Volume::Card); card.Find(kLogMarker)) {
-    if (const Result<std::filesystem::path> log = card.Locate(NextLogName(card))) engine_.OpenLog(*log);
+    // A log that could not be listed stays.
+    if (const std::string log = NextLogName(card); !card.Has(log)) engine_.OpenLog(card.Path() / log);
   }
   engine_.Start();
 }
