@@ -127,7 +127,7 @@ bool Delete(const Folder& folder, std::string_view name) { return MayChange(fold
 HostReply FileCommands::HandleFileCommand(HostChannel& channel, SentenceFields fields) {
   const std::string_view request = fields.NextNmeaField();
   if (request == "FIRST") {
-    listing_ = ListFilesWithDates(SettleVolumeToRead());
+    listing_ = VolumeFolder(SettleVolumeToRead()).List();
     reportedCount_ = 0;
   }
   if (request == "FIRST" || request == "NEXT") return ReportNextListEntry(channel, request);
@@ -143,8 +143,8 @@ HostReply FileCommands::HandleFileCommand(HostChannel& channel, SentenceFields f
 }
 
 HostReply FileCommands::ReportNextListEntry(HostChannel& channel, std::string_view request) {
-  if (reportedCount_ == listing_.size()) return HostReply::End;
-  const FileListEntry& file = listing_[reportedCount_++];
+  if (reportedCount_ == listing_.entries.size()) return listing_.isWhole ? HostReply::End : HostReply::Unable;
+  const FileListEntry& file = listing_.entries[reportedCount_++];
   channel.SendSentenceWithAck(DescribeFile(request, reportedCount_, file).Finish());
   return HostReply::None;
 }

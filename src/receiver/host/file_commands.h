@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string_view>
-#include <vector>
 
 #include "platform/files/volumes.h"
 #include "receiver/host/host_channel.h"
@@ -22,7 +21,7 @@ class FileCommands {
  private:
   HostReply ReportNextListEntry(HostChannel& channel, std::string_view request);
 
-  std::vector<FileListEntry> listing_;
+  FileList listing_;
   std::size_t reportedCount_ = 0;
 };
 

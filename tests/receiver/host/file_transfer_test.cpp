@@ -8,6 +8,7 @@
 #include "core/alarms/alarm_list.h"
 #include "tests/receiver/host/host_fixture.h"
 #include "tests/support/receiver/xmodem_peer.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista::test {
 namespace {
@@ -306,6 +307,11 @@ TEST_F(FileTransferThreads, ListsAndDescribesFiles) {
   EXPECT_THAT(Ask("$PQVWCMD,FIL,INFO,C.TXT,2"), ElementsAre(MatchesRegex(".*,C.TXT,.*,3,2")));
   EXPECT_THAT(Ask("$PQVWCMD,FIL,INFO,C.TXT,1"), ElementsAre(kEnd));
   EXPECT_THAT(Ask("$PQVWCMD,FIL,DOWNLOAD,C.TXT"), ElementsAre(kUnable));
+
+  const BadNames broken("A.TXT");
+  std::vector<std::string> answer = Ask("$PQVWCMD,FIL,FIRST,");
+  if (answer.at(0).starts_with("$PQVWFIL")) answer = Ask("$PQVWCMD,FIL,NEXT");
+  EXPECT_THAT(answer, ElementsAre(kUnable)) << "the list is not complete";
 }
 
 }  // namespace
