@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <utime.h>
 
 #include "platform/files/names.h"
 #include "tests/support/device/test_device.h"
 #include "tests/support/storage/bad_sectors.h"
+#include "tests/support/storage/file_rights.h"
 #include "tests/support/storage/mounted_medium.h"
 #include "tests/support/storage/sync_watch.h"
 
@@ -152,8 +154,16 @@ TEST_F(Files, AFileIsInUseWhileItIsOpenEvenForReading) {
   Result<File> map = folder.Open("town.imi", OpenMode::Read);
   ASSERT_TRUE(folder.Read("town.imi")) << "a second reader comes and goes";
   EXPECT_TRUE(folder.IsInUse("TOWN.IMI"));
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  const rlimit none{0, files.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_TRUE(folder.IsInUse("town.imi")) << "also when that cannot be told";
+  setrlimit(RLIMIT_NOFILE, &files);
   ASSERT_TRUE(map->CloseFile());
   EXPECT_FALSE(folder.IsInUse("town.imi"));
+  permissions(device_.PathOf("town.imi"), std::filesystem::perms::none);
+  test::ObeyPermissionsIn([&folder] { EXPECT_FALSE(folder.IsInUse("town.imi")) << "it can still be deleted"; });
 }
 
 TEST_F(Files, TheStartDeletesTheDraftsOfAKilledSaveButNotOfARunningOne) {

@@ -195,8 +195,10 @@ void MarkFileInUse(int descriptor) {
 
 bool IsFileInUse(const std::filesystem::path& path) {
   const Descriptor descriptor(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  // What we may not read, no `File` has open.
+  if (!descriptor) return errno != ENOENT && errno != EACCES;
   struct flock conflict = WholeFileLock(F_WRLCK);
-  return descriptor && fcntl(descriptor.Get(), F_OFD_GETLK, &conflict) == 0 && conflict.l_type != F_UNLCK;
+  return fcntl(descriptor.Get(), F_OFD_GETLK, &conflict) == 0 && conflict.l_type != F_UNLCK;
 }
 
 Result<Bytes> ReadWholeFile(const std::filesystem::path& path) {

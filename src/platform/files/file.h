@@ -81,7 +81,7 @@ class File {
 };
 
 /// Whether a `File` has it open, in this program or another. Linux would let anyone delete or replace such a file, and
-/// what its owner writes afterwards would be lost without an error.
+/// what its owner writes afterwards would be lost without an error. True also when that cannot be told.
 bool IsFileInUse(const std::filesystem::path& path);
 /// Makes `IsFileInUse` true for a file that a library has opened for reading, until it closes the descriptor.
 void MarkFileInUse(int descriptor);
