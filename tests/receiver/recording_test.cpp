@@ -15,6 +15,7 @@
 #include "tests/support/heap/allocation_count.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista {
 namespace {
@@ -294,6 +295,28 @@ TEST_F(Recording, StaysInAGoodFileWhenTheOtherVolumeHasNoRoomForAll) {
   recorder_.StopRawDataSession();
   EXPECT_EQ(Read().epochs.size(), 100U);
   EXPECT_FALSE(IsAlarmActive(AlarmType::AlarmRecordingStopped));
+}
+
+TEST_F(Recording, IsNotEndedByFoldersThatCannotBeReadForAMoment) {
+  InsertCard();
+  test::WriteText(PathOf("NOTE.TXT", Volume::Card), "");
+  ASSERT_TRUE(recorder_.StartRawDataSession());
+  RecordSeconds(5);
+  {
+    const test::BadNames broken("NOTE.TXT");
+    EXPECT_FALSE(recorder_.SecureRawData(Volume::Card));
+    RecordSeconds(5);
+  }
+  EXPECT_EQ(Read().epochs.size(), 10U) << "what is recorded can stay where it is";
+  for (const int failures : {1, 2, 3}) {
+    ASSERT_TRUE(recorder_.SecureRawData(Volume::Card));
+    const test::BadNames broken("MEMORY.DAT", failures);
+    RemoveCard();
+    RecordSeconds(5);
+    ASSERT_TRUE(recorder_.IsRecording()) << failures;
+    EXPECT_EQ(Read(recorder_.FileName().value()).epochs.size(), 10U + 5 * failures);
+    InsertCard();
+  }
 }
 
 TEST_F(Recording, LossOfLockIsAnAlarmOnlyWhenTheSurveyAsks) {

@@ -20,8 +20,6 @@
 namespace plotvista {
 namespace {
 
-using enum StorageFailure;
-
 constexpr std::size_t kLongestSiteName = 6;
 /// So that a flat battery costs two minutes of data at most, and none of a site that is done.
 constexpr int kCyclesPerFlush = 120;
@@ -61,17 +59,7 @@ bool IsSpaceLow(Volume volume) {
 /// Bytes that a recording may bring along, so that it can go on there.
 std::uint64_t RoomOn(Volume volume) { return QueryVolumeSpace(volume).value_or(VolumeSpace()).freeBytes / 2; }
 
-/// Nothing, after an alarm, when there can be none.
-std::optional<RecordFile> CreateSessionFile(Volume volume) {
-  std::optional<RecordFile> file = RecordFile::Create(TakeSessionFileName(SessionFile::RawData), volume);
-  if (!file) UpdateRecordingStoppedAlarm(true, IsSpaceLow(volume) ? OutOfSpace : WriteError);
-  return file;
-}
-
 }  // namespace
-
-RawDataRecorder::Session::Session(RecordFile opened)
-    : file(std::move(opened)), receiverId(ReadSettings(setting::ReceiverId)) {}
 
 void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
   while (bytesKept > room) {
@@ -84,48 +72,47 @@ void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
 
 bool RawDataRecorder::StartRawDataSession() {
   const Lock lock = LockRawLog();
-  if (session_) {
-    if (!session_->file.stream.IsInPlace()) LeaveFile();
-    return session_.has_value();
-  }
-  // If there is still no room, the user must hear of it again.
-  UpdateRecordingStoppedAlarm(false);
-  UpdateRecordingMemoryLowAlarm(false);
-  if (std::optional<RecordFile> file = CreateSessionFile(SettleStorageVolume())) {
-    session_.emplace(std::move(*file));
+  if (!session_) {
+    // If there is still no room, the user must hear of it again.
+    UpdateRecordingStoppedAlarm(false);
+    UpdateRecordingMemoryLowAlarm(false);
     TheEngine().AmbiguityDop().UpdateAmbiguityDopStatus();
+    session_ = {.receiverId = ReadSettings(setting::ReceiverId)};
     epochCount_ = 0;
     siteNoteIsDue_ = !siteNote_.empty();
   }
+  if (!session_->file || !session_->file->stream.IsInPlace()) BeginFile();
   return recording_ = session_.has_value();
 }
 
-void RawDataRecorder::LeaveFile() {
-  const RecordFile& file = session_->file;
-  if (const std::optional<Volume> next = FindVolumeToGoOn(file.stream, file.volume)) return GoOnIn(*next);
-  UpdateRecordingStoppedAlarm(true, file.stream.RanOutOfSpace() ? OutOfSpace : WriteError);
+void RawDataRecorder::BeginFile() {
+  const std::optional<RecordFile>& file = session_->file;
+  const std::optional<Volume> volume = file ? FindVolumeToGoOn(file->stream, file->volume) : SettleStorageVolume();
+  if (volume && BeginFileOn(*volume)) return;
+  const bool isFull = volume ? IsSpaceLow(*volume) : file->stream.RanOutOfSpace();
+  UpdateRecordingStoppedAlarm(true, isFull ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   EndSession();
 }
 
-void RawDataRecorder::GoOnIn(Volume volume) {
-  std::optional<RecordFile> next = CreateSessionFile(volume);
-  if (!next) return EndSession();
-  session_->file.DeleteIfEmpty();
-  session_->file = std::move(*next);
+bool RawDataRecorder::BeginFileOn(Volume volume) {
+  std::optional<RecordFile> next = RecordFile::Create(SessionFile::RawData, volume);
+  if (!next) return false;
+  session_->file.swap(next);
+  if (next) next->DeleteIfEmpty();
   session_->LeaveOutWhatExceeds(RoomOn(volume));
   session_->ephemerides = {};  // Those that its first epochs need may have been left out.
   Bytes start;
   for (const Bytes& record : session_->records) start.insert(start.end(), record.begin(), record.end());
-  if (!session_->file.Append(start)) LeaveFile();
+  if (!session_->file->Append(start)) BeginFile();
+  return true;
 }
 
 bool RawDataRecorder::Append(Bytes record) {
-  while (session_ && !session_->file.Append(record)) LeaveFile();
-  if (!session_) return false;
   session_->bytesKept += record.size();
   session_->records.push_back(std::move(record));
   session_->LeaveOutWhatExceeds(kMostBytesKept);
-  return true;
+  if (!session_->file->Append(session_->records.back())) BeginFile();
+  return session_.has_value();
 }
 
 bool RawDataRecorder::NamesPresentEquipment() const {
@@ -146,17 +133,17 @@ void RawDataRecorder::StopRawDataSession() {
 
 bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
   const Lock lock = LockRawLog();
-  if (session_ && volume && session_->file.volume != volume) {
+  if (session_ && volume && session_->file->volume != volume) {
     // Where a card has no room for all of them, the data stay, and the job comes to them.
     const std::uint64_t needed = volume == Volume::Card ? session_->bytesKept : 0;
-    if (RoomOn(*volume) > needed) GoOnIn(*volume);
+    if (RoomOn(*volume) > needed) BeginFileOn(*volume);
   }
-  while (session_ && !session_->file.stream.FlushFile()) LeaveFile();
-  return session_ && (!volume || session_->file.volume == volume);
+  while (session_ && !session_->file->stream.FlushFile()) BeginFile();
+  return session_ && (!volume || session_->file->volume == volume);
 }
 
 void RawDataRecorder::EndSession() {
-  if (session_) session_->file.DeleteIfEmpty();
+  if (session_ && session_->file) session_->file->DeleteIfEmpty();
   session_.reset();
   ++endedSessionCount_;
   siteSetAt_.reset();
@@ -165,7 +152,7 @@ void RawDataRecorder::EndSession() {
 
 std::optional<std::string> RawDataRecorder::FileName() const {
   const Lock lock = LockRawLog();
-  return session_ ? std::optional(session_->file.name) : std::nullopt;
+  return session_ ? std::optional(session_->file->name) : std::nullopt;
 }
 
 void RawDataRecorder::BeginSite(std::string note) {
@@ -213,7 +200,7 @@ void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due)
   if (HasStatus(Status::GpsTimeKnown) && !WriteSiteRecord(GetGpsTimeFloat().seconds)) return;
   if (due && !RecordRawMeasurements(epoch)) return;
   if (!RecordDueEphemerides() || ++session_->cycleCount % kCyclesPerFlush != 0) return;
-  UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file.volume));
+  UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file->volume));
   SecureRawData();
 }
 

@@ -64,15 +64,14 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
  private:
   struct Session {
-    explicit Session(RecordFile opened);
     void LeaveOutWhatExceeds(std::uint64_t room);
 
-    RecordFile file;
+    std::optional<RecordFile> file;
+    std::string receiverId;
     /// With which the next file begins. Of a recording that takes days, or where there is little room, the oldest data
     /// are left out, but no note.
     std::deque<Bytes> records;
     std::uint64_t bytesKept = 0;
-    std::string receiverId;
     std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
     bool antennaChanged = false;
     bool lockLost = false;
@@ -93,9 +92,10 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   void BeginSite(std::string note);
   /// In whatever file takes the record. False when the session has ended.
   bool Append(Bytes record);
-  /// After it has refused a write: goes on in another file, or ends the session aloud.
-  void LeaveFile();
-  void GoOnIn(Volume volume);
+  /// The session's first one, or the next one after a refused write. When there can be none, the session ends aloud.
+  void BeginFile();
+  /// With all that the session has recorded. False when no file can be created there.
+  bool BeginFileOn(Volume volume);
   void EndSession();
 
   const AntennaNote antennaNote_;

@@ -3,10 +3,15 @@
 namespace plotvista {
 
 std::optional<RecordFile> RecordFile::Create(const std::optional<std::string>& name, Volume volume) {
-  if (!name || VolumeFolder(volume).Has(*name)) return std::nullopt;
+  if (!name || CountFilesOnAllVolumes(*name) > 0 || VolumeFolder(volume).Has(*name)) return std::nullopt;
   Result<File> stream = CreateFileOnVolume(*name, volume);
   if (!stream) return std::nullopt;
   return RecordFile{*name, volume, std::move(*stream)};
+}
+
+std::optional<RecordFile> RecordFile::Create(SessionFile kind, Volume volume) {
+  std::optional<RecordFile> file = Create(TakeSessionFileName(kind), volume);
+  return file ? std::move(file) : Create(TakeSessionFileName(kind), volume);
 }
 
 bool RecordFile::Append(ByteSpan record) {

@@ -12,12 +12,7 @@
 namespace plotvista {
 namespace {
 
-struct Session {
-  int year = 0;  ///< within the century
-  int dayOfYear = 0;
-  std::string letters;  ///< one or two; the first runs faster
-};
-
+/// One or two, of which the first runs faster.
 std::optional<std::string> LettersAfter(std::string letters) {
   for (char& letter : letters) {
     if (letter >= 'A' && letter < 'Z') {
@@ -29,35 +24,26 @@ std::optional<std::string> LettersAfter(std::string letters) {
   return letters.size() < 2 ? std::optional(letters + 'A') : std::nullopt;
 }
 
-std::optional<Session> TakeNextSession() {
-  const CalendarTime today = GpsTimeToCalendar(GetSystemTimeAsGps());
-  const int year = today.year % 100;
-  const int day = DayOfYear(today);
-  const bool sameDay = ReadSettings(setting::RawFileYear) == year && ReadSettings(setting::RawFileDay) == day;
-  const auto letters = LettersAfter(sameDay ? ReadSettings(setting::RecordingSessionLetters).substr(0, 2) : "");
-  if (!letters) return std::nullopt;
-
-  WriteSettings(setting::RawFileYear, year);
-  WriteSettings(setting::RawFileDay, day);
-  WriteSettings(setting::RecordingSessionLetters, *letters);
-  return Session{year, day, *letters};
-}
-
-std::string FormatName(SessionFile kind, const Session& session) {
-  std::string id = ReadSettings(setting::ReceiverId).substr(0, kReceiverIdLength);
-  id.insert(0, kReceiverIdLength - id.size(), '_');
-  const std::string year = Format("%02d", session.year).substr(session.letters.size() - 1);
-  return static_cast<char>(kind) + id + session.letters + year + Format(".%03d", session.dayOfYear);
-}
-
 }  // namespace
 
 std::optional<std::string> TakeSessionFileName(SessionFile kind) {
   const Lock lock = LockRawLog();
-  while (const std::optional<Session> session = TakeNextSession()) {
-    const std::string name = FormatName(kind, *session);
+  const CalendarTime today = GpsTimeToCalendar(GetSystemTimeAsGps());
+  const int year = today.year % 100;
+  const int day = DayOfYear(today);
+  const bool sameDay = ReadSettings(setting::RawFileYear) == year && ReadSettings(setting::RawFileDay) == day;
+  WriteSettings(setting::RawFileYear, year);
+  WriteSettings(setting::RawFileDay, day);
+  std::string id = ReadSettings(setting::ReceiverId).substr(0, kReceiverIdLength);
+  id.insert(0, kReceiverIdLength - id.size(), '_');
+
+  std::optional<std::string> letters = sameDay ? ReadSettings(setting::RecordingSessionLetters).substr(0, 2) : "";
+  while ((letters = LettersAfter(*letters))) {
+    WriteSettings(setting::RecordingSessionLetters, *letters);
+    const std::string name = static_cast<char>(kind) + id + *letters +
+                             Format("%02d", year).substr(letters->size() - 1) + Format(".%03d", day);
     // The letters may not have been saved, on a full volume.
-    if (VolumeFolder(Volume::Internal).Find(name) || VolumeFolder(Volume::Card).Find(name)) continue;
+    if (CountFilesOnAllVolumes(name) > 0) continue;
     // After a kill the next file may go to the other volume. With the same name, a copy would replace this one.
     std::ignore = SaveMemoryFile();
     return name;

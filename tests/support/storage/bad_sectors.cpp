@@ -24,6 +24,7 @@ std::mutex mutex;
 std::optional<Stretch> unreadable;
 int tries = 0;
 std::string firstBadName;
+int nameFailuresLeft = 0;
 
 bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
   const std::lock_guard lock(mutex);
@@ -37,7 +38,7 @@ bool IsReadable(int descriptor, std::uint64_t offset, std::uint64_t size) {
 
 bool IsNameReadable(std::string_view name) {
   const std::lock_guard lock(mutex);
-  return name != firstBadName;
+  return name != firstBadName || nameFailuresLeft-- <= 0;
 }
 
 }  // namespace
@@ -63,9 +64,10 @@ BadSectors::~BadSectors() {
   unreadable.reset();
 }
 
-BadNames::BadNames(std::string_view first) {
+BadNames::BadNames(std::string_view first, int failures) {
   const std::lock_guard lock(mutex);
   firstBadName = first;
+  nameFailuresLeft = failures;
 }
 
 BadNames::~BadNames() {

@@ -21,11 +21,11 @@ class BadSectors {
   BadSectors& operator=(const BadSectors&) = delete;
 };
 
-/// While it lives, this program cannot read the names in any folder from that one on. One at a time. Linking it
-/// replaces the program's calls of `readdir`.
+/// While it lives, this program cannot read the names in any folder from that one on, or not until it has failed so
+/// often. One at a time. Linking it replaces the program's calls of `readdir`.
 class BadNames {
  public:
-  explicit BadNames(std::string_view first);
+  explicit BadNames(std::string_view first, int failures = std::numeric_limits<int>::max());
   ~BadNames();
   BadNames(const BadNames&) = delete;
   BadNames& operator=(const BadNames&) = delete;
