@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
 
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
@@ -21,15 +20,6 @@ namespace {
 
 using engine::SolutionIndicator;
 using engine::SolutionRecord;
-
-std::optional<std::string> ChooseFileName(std::string_view nameLeft) {
-  if (std::optional<std::string> name = TheRawDataRecorder().FileName()) {
-    name->front() = static_cast<char>(SessionFile::Vectors);
-    const auto isOn = [&name](Volume volume) { return VolumeFolder(volume).Find(*name).has_value(); };
-    if (name != nameLeft && std::ranges::none_of(kStorageVolumes, isOn)) return name;
-  }
-  return TakeSessionFileName(SessionFile::Vectors);
-}
 
 VectorPointType PointTypeOf(SolutionIndicator indicator) {
   switch (indicator) {
@@ -94,7 +84,11 @@ bool VectorFileWriter::OpenVectorFile() {
 }
 
 std::optional<VectorFileWriter::OpenFile> VectorFileWriter::CreateFile(Volume volume) const {
-  std::optional<RecordFile> file = RecordFile::Create(ChooseFileName(file_ ? file_->name : ""), volume);
+  std::optional<std::string> name = TheRawDataRecorder().FileName();
+  if (name) name->front() = static_cast<char>(SessionFile::Vectors);
+  if (file_ && file_->name == name) name.reset();  // It may have gone with its card.
+  std::optional<RecordFile> file = RecordFile::Create(name, volume);
+  if (!file) file = RecordFile::Create(SessionFile::Vectors, volume);
   return file ? std::optional(OpenFile{std::move(*file)}) : std::nullopt;
 }
 
@@ -103,36 +97,35 @@ bool VectorFileWriter::GoOnInAnotherFile() {
   if (!next) return false;
   TheRawDataRecorder().StartRawDataSession();  // Its file has mostly gone too, and the next ones share their name.
   std::optional<OpenFile> other = CreateFile(*next);
-  const bool isLeft = (other && other->Write(points_)) || !file_->stream.IsInPlace();
-  if (isLeft) {
-    file_->TakeOut(0);
-    file_.swap(other);
-  }
-  if (other) other->DeleteIfEmpty();
-  return isLeft && file_;
+  if (!other) return false;
+  const bool isLeft = other->Write(points_) || !file_->stream.IsInPlace();
+  if (isLeft) file_.swap(other);
+  other->Write({});  // The office would get them twice.
+  other->DeleteIfEmpty();
+  return isLeft;
 }
 
 bool VectorFileWriter::Store(std::size_t counted, bool secured) {
-  while (!file_->Write(points_) || (secured && !file_->stream.FlushFile())) {
+  while (!points_.empty() && !file_->Write(points_, secured)) {
     if (GoOnInAnotherFile()) continue;
-    if (file_) file_->TakeOut(counted);
+    const bool isFull = file_->stream.RanOutOfSpace();
     points_.resize(counted);
-    if (!file_ || !file_->stream.RanOutOfSpace()) LeaveFile();  // Else the user may make room.
+    file_->Write(points_);
+    if (!isFull) LeaveFile();  // Else the user may make room.
     return false;
   }
   if (secured) points_.clear();
-  file_->written = points_.size();
   return true;
 }
 
 bool VectorFileWriter::SecureVectorFile() {
   const std::lock_guard lock(mutex_);
-  return !file_ || Store(points_.size(), true);
+  return Store(points_.size(), true);
 }
 
 bool VectorFileWriter::CloseVectorFile() {
   const std::lock_guard lock(mutex_);
-  const bool completed = !file_ || Store(points_.size(), true);
+  const bool completed = Store(points_.size(), true);
   LeaveFile();
   return completed;
 }
@@ -185,33 +178,25 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   return true;
 }
 
-bool VectorFileWriter::OpenFile::Write(std::span<const VectorRecord> points) {
-  if (written == points.size()) return true;
-  VectorFileHeader next = header;
-  next.recordCount += static_cast<int>(points.size() - written);
-  next.surveyKind = ReadSettings(setting::SurveyKind);
-  if (header.recordCount == 0) next.firstPoint = points.front().solvedAt;
-  Bytes bytes = header.recordCount == 0 ? Encode(next) : Bytes();
+bool VectorFileWriter::OpenFile::Write(std::span<const VectorRecord> points, bool secured) {
+  const auto sizeWith = [](int count) { return VectorFileHeader::kSize + count * VectorRecord::kSize; };
+  VectorFileHeader header = safe;
+  header.recordCount += static_cast<int>(points.size());
+  header.surveyKind = ReadSettings(setting::SurveyKind);
+  if (safe.recordCount == 0 && !points.empty()) header.firstPoint = points.front().solvedAt;
+
+  const bool isNew = stream.Size() == 0;
+  Bytes bytes = isNew ? Encode(header) : Bytes();
   ByteWriter out(bytes, ByteOrder::Little);
-  for (const VectorRecord& point : points.subspan(written)) out.Append(Encode(point));
-  if (!Append(bytes)) return false;
-  header = next;
-  written = points.size();
-  return UpdateHeader();
-}
-
-void VectorFileWriter::OpenFile::TakeOut(std::size_t first) {
-  if (written <= first) return;
-  header.recordCount -= static_cast<int>(written - first);
-  written = first;
-  const std::size_t size = VectorFileHeader::kSize + header.recordCount * VectorRecord::kSize;
-  if (UpdateHeader()) std::ignore = stream.Truncate(header.recordCount > 0 ? size : 0);
-}
-
-/// After each point, as a file that is never closed would hide the points that its header does not count.
-bool VectorFileWriter::OpenFile::UpdateHeader() {
-  const bool updated = stream.SeekFile(0) && stream.WriteFileBytes(Encode(header));
-  return stream.SeekFile(0, SeekOrigin::End) && updated;
+  for (const VectorRecord& point : points) out.Append(Encode(point));
+  // In this order, a file that is never closed neither hides a point nor counts one that it lacks.
+  const bool written = stream.SeekFile(isNew ? 0 : sizeWith(safe.recordCount)) && stream.WriteFileBytes(bytes) &&
+                       stream.SeekFile(0) && stream.WriteFileBytes(Encode(header)) &&
+                       stream.Truncate(header.recordCount > 0 ? sizeWith(header.recordCount) : 0);
+  if (!secured) return written;
+  if (!written || !stream.FlushFile()) return false;
+  safe = header;
+  return true;
 }
 
 std::optional<std::string> VectorFileWriter::FileName() const {
@@ -221,7 +206,7 @@ std::optional<std::string> VectorFileWriter::FileName() const {
 
 int VectorFileWriter::RecordCount() const {
   const std::lock_guard lock(mutex_);
-  return file_ ? file_->header.recordCount : 0;
+  return file_ ? static_cast<int>(file_->stream.Size() / VectorRecord::kSize) : 0;  // The header is shorter.
 }
 
 std::optional<VectorPoint> VectorFileWriter::LastPoint() const {

@@ -60,14 +60,10 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
 
  private:
   struct OpenFile : RecordFile {
-    /// All of the points that it lacks, or none.
-    bool Write(std::span<const VectorRecord> points);
-    /// Takes the points from `first` on out again, as they are in another file, or in none.
-    void TakeOut(std::size_t first);
-    bool UpdateHeader();
+    /// Whether it now has exactly these after its safe points, which they join when `secured`.
+    bool Write(std::span<const VectorRecord> points, bool secured = false);
 
-    VectorFileHeader header;
-    std::size_t written = 0;  ///< So many of `points_` are in it.
+    VectorFileHeader safe;  ///< counts the points that outlast a flat battery
   };
 
   void SetUpAntenna();
@@ -76,13 +72,12 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   /// one that takes all of `points_`.
   bool GoOnInAnotherFile();
   void LeaveFile();
-  /// Into this file or another one, and onto the medium when `secured`. Where that fails, only the first `counted` of
-  /// the points remain.
+  /// Into this file or another one. Where that fails, only the first `counted` of the points remain.
   bool Store(std::size_t counted, bool secured);
 
   mutable std::mutex mutex_;
   std::optional<OpenFile> file_;
-  std::vector<VectorRecord> points_;  ///< that the medium may not have yet
+  std::vector<VectorRecord> points_;  ///< that are not yet safe
   WeekTime occupiedSince_;
   AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;
