@@ -853,6 +853,12 @@ TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
     EXPECT_EQ(ReadText(unit.PathOf(name, Volume::Card)), "the office's newest");
   }
   EXPECT_TRUE(exists(unit.PathOf("JOB1.QPJ", Volume::Card)));
+
+  unit.Screen().TapText("Copy");
+  unit.Choose({"All Files"});
+  unit.RemoveCard();
+  unit.Screen().Press(Key::Enter);
+  unit.Screen().ExpectTexts({"No SD card"});
 }
 
 TEST(JobScenario, ACopyReplacesWhatCannotBeReadOnTheCardOnlyWithConsent) {

@@ -203,7 +203,9 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
     const bool isSurvey = IsSurveyFile(file.name);
     const auto isNamed = [&file](std::string_view extension) { return HasExtension(file.name, extension); };
     if (!isSurvey && std::ranges::none_of(kWorkExtensions, isNamed)) continue;
-    if (std::error_code error; !places[i].empty() && !exists(places[i], error) && !error) continue;  // It is new there.
+    std::error_code error;
+    const bool isMissing = !places[i].empty() && !exists(places[i], error) && !error;
+    if (isMissing && IsVolumePresent(Volume::Card)) continue;  // It is new there.
     const Result<Bytes> onCard = ReadWholeFile(places[i]), ours = VolumeFolder(Volume::Internal).Read(file.name);
     if (!onCard || !ours) {
       names.push_back(file.name);  // What would be lost is unknown.

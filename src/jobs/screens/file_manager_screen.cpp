@@ -133,6 +133,7 @@ void FileManagerScreen::CopyIfRoom(const FileList& files) {
 
 void FileManagerScreen::Copy(FileList files) {
   for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
+    if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
     const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
     if (isLeftOut || AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
     // The companions on the card go with the job there.

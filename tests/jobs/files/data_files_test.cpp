@@ -77,6 +77,16 @@ TEST_F(DataFilesTest, ACopyNeverReplacesAFileInUse) {
   EXPECT_EQ(FindFileWithDate("JOB1.QPJ", Volume::Card)->size, 0u);
 }
 
+TEST_F(DataFilesTest, WhatIsOnACardThatIsAwayForAMomentIsNotReplacedUnasked) {
+  InsertCard();
+  WriteText(PathOf("JOB1.QPJ", Volume::Card), "another unit's work");
+  const FileList files = FilesToCopyWith("JOB1.QPJ");
+  RemoveCard();
+  const bool isAsked = !FilesWithOwnWorkOnSdCard(files.entries).empty();
+  InsertCard();
+  EXPECT_TRUE(isAsked || !CopyFilesToSdCard(files));
+}
+
 TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {
   Put({"JOB1.QPW", "JOB12.QPJ"});
   InsertCard();
