@@ -119,7 +119,9 @@ std::string NextFreeJobName() {
   constexpr std::string_view kStart = "JOB";
   std::set<int> taken;  // Also by "JOB1Z", in which a "JOB1" has gone on whose card may be out.
   for (const Volume volume : kStorageVolumes) {
-    for (const FileListEntry& job : VolumeFolder(volume).List("JOB*.QPJ").entries) {
+    const FileList jobs = VolumeFolder(volume).List("JOB*.QPJ");
+    if (!jobs.isWhole) return {};
+    for (const FileListEntry& job : jobs.entries) {
       int number = 0;
       std::from_chars(job.name.data() + kStart.size(), job.name.data() + job.name.size(), number);
       taken.insert(number);

@@ -60,7 +60,8 @@ std::string JobFileNameOf(std::string_view jobName, std::string_view extension =
 /// The file name up to its first dot.
 std::string_view BaseNameOf(std::string_view fileName);
 
-/// The first of "JOB1", "JOB2" ... that has no file on either volume, nor has gone on in one; empty when there is none.
+/// The first of "JOB1", "JOB2" ... that has no file on either volume, nor has gone on in one; empty when there is none,
+/// and when the names on a volume cannot be read.
 std::string NextFreeJobName();
 
 }  // namespace plotvista

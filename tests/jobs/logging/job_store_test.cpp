@@ -218,6 +218,14 @@ TEST_F(JobStoreTest, OpeningAndClosingLookAfterTheSurroundings) {
   EXPECT_EQ(NextFreeJobName(), "JOB2");
 }
 
+TEST_F(JobStoreTest, NoNameIsOfferedThatMayBeTaken) {
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  ASSERT_EQ(NextFreeJobName(), "JOB2");
+  const BadNames broken("JOB1.QPJ");
+  EXPECT_NE(NextFreeJobName(), "JOB1");
+}
+
 TEST_F(JobStoreTest, AJobThatHasLostItsFileTakesNoNameThatMayBeAnothers) {
   struct {
     const char *name, *next;
