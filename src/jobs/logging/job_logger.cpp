@@ -286,20 +286,23 @@ void JobLogger::DeleteCurrentFeature() {
 
 bool JobLogger::RepeatLastFeature() {
   if (!CanRepeatLastFeature()) return false;  // It may have gone with its card.
+  const FeatureIndexEntry& last = job_.features.Entries().back();
+  const int typeIndex = last.typeIndex;
+  std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
+  if (!values) return false;
   if (!backFromNested_) EndFeature();
   PauseLogging();
-
-  const FeatureIndexEntry& last = job_.features.Entries().back();
-  std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
-  if (!StartFeature(last.typeIndex, OuterOfRepeated().has_value())) return false;
-  if (values) Slot().values = std::move(*values);
+  if (!StartFeature(typeIndex, OuterOfRepeated().has_value())) return false;
+  Slot().values = std::move(*values);
   return StartLogging();
 }
 
-void JobLogger::RepeatAttributes(FeatureId source) {
+bool JobLogger::RepeatAttributes(FeatureId source) {
   const Lock lock = LockGlobalData();
-  if (!CanRepeatAttributes(source)) return;
-  if (std::optional<AttributeValues> values = ReadFeatureRecords(source)) Slot().values = std::move(*values);
+  std::optional<AttributeValues> values = CanRepeatAttributes(source) ? ReadFeatureRecords(source) : std::nullopt;
+  if (!values) return false;
+  Slot().values = std::move(*values);
+  return true;
 }
 
 std::optional<FeatureId> JobLogger::AddPlannedPoint(int typeIndex, JobVertex vertex) {

@@ -41,10 +41,12 @@ class JobLogger {
   bool EndFeature();
   void DeleteCurrentFeature();
 
+  // These change nothing when the values to repeat cannot be read.
+
   /// Starts and logs a feature with the type and values of the job's last one.
   bool RepeatLastFeature();
   /// Copies the values of a feature of the same type into the current one.
-  void RepeatAttributes(FeatureId source);
+  bool RepeatAttributes(FeatureId source);
 
   /// Writes a whole point with default values, without a fix.
   std::optional<FeatureId> AddPlannedPoint(int typeIndex, JobVertex vertex);

@@ -31,7 +31,10 @@ FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kAr
     });
   }
   if (logger.CanRepeatAttributes(job.lastEndedFeature)) {
-    Offer(TextId::RepeatAttributes, [&job] { job.logger.RepeatAttributes(*job.lastEndedFeature); });
+    Offer(TextId::RepeatAttributes, [&job] {
+      if (job.logger.RepeatAttributes(*job.lastEndedFeature)) return;
+      ShowError(FormatText(TextId::CannotOpenFile, job.file.name));
+    });
   }
   Offer(TextId::Offset, [] { TheDesktop().Add<OffsetEntryScreen>(); });
   if (logger.CanNest()) {

@@ -51,11 +51,13 @@ void NewFeatureScreen::AskToCloseJob() {
 void RepeatLastFeature() {
   ActiveJob& job = TheOpenJob();
   CloseJobScreens();
-  if (RequireRawData(job) && RequirePosition() && ReopenJobForAppend()) {
-    job.pendingLogFeature.reset();
-    job.logger.RepeatLastFeature();
-  }
-  if (!CloseJobIfFull()) ShowCurrentFeature();
+  const bool canRepeat =
+      RequireRawData(job) && RequirePosition() && ReopenJobForAppend() && job.logger.CanRepeatLastFeature();
+  const bool isRepeated = canRepeat && job.logger.RepeatLastFeature();
+  if (isRepeated) job.pendingLogFeature.reset();
+  if (CloseJobIfFull()) return;
+  ShowCurrentFeature();
+  if (canRepeat && !isRepeated) ShowError(FormatText(TextId::CannotOpenFile, job.file.name));
 }
 
 }  // namespace plotvista

@@ -62,9 +62,10 @@ TEST_F(JobStoreTest, ValuesThatCannotBeReadAreNotReplacedByDefaults) {
   {
     const BadSectors broken("JOB1.QPJ");
     EXPECT_FALSE(Logger().ResumeFeature(Feature(0).id));
+    EXPECT_FALSE(Logger().RepeatLastFeature());
     store_.CloseJob();
   }
-  EXPECT_EQ(InTheOffice().at(0).values.at(2), "Old Mill");
+  for (const OfficeFeature& light : InTheOffice()) EXPECT_EQ(light.values.at(2), "Old Mill");
 }
 
 TEST_F(JobStoreTest, AllReadersAgreeOnTheLastWholeEditOfARoadInParts) {

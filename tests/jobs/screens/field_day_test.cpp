@@ -15,6 +15,7 @@
 #include "surveydata/survey_state.h"
 #include "tests/jobs/screens/job_app_fixture.h"
 #include "tests/support/maps/test_maps.h"
+#include "tests/support/storage/bad_sectors.h"
 #include "tests/support/storage/file_rights.h"
 
 namespace plotvista::test {
@@ -474,6 +475,26 @@ TEST_F(FieldDayTest, TheRestOfAGridIsWalkedWithoutItsCard) {
     EXPECT_FALSE(points.back().updated);
     EXPECT_THAT(points.back().vertices, ElementsAre(VertexAt(40, 40)));
   }
+}
+
+TEST_F(FieldDayTest, ValuesThatCannotBeReadAreRepeatedLater) {
+  const auto refuse = [this](const std::function<void()>& repeat) {
+    const BadSectors broken("JOB1.QPJ");
+    repeat();
+    Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
+    Screen().ExpectTidy("unreadable-values");
+    Screen().Press(Key::Enter);
+  };
+  WalkTo(0, 0);
+  NewJob();
+  LogStreetLight();
+  refuse([this] { Menu("Repeat Feature"); });
+  Row("Str Light");
+  WalkTo(5, 5);
+  refuse([this] { Option("Repeat Attributes"); });
+  Option("Repeat Attributes");
+  Button("Done");
+  for (const OfficeFeature& light : InTheOffice()) EXPECT_EQ(light.values.at(2), "12 High St");
 }
 
 TEST_F(FieldDayTest, WithoutItsCardNoPointOfAGridIsRepeatedForAFeatureThere) {
