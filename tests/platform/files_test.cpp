@@ -135,6 +135,18 @@ TEST_F(Files, ReadsSeeOwnWritesAcrossTheBuffer) {
   EXPECT_FALSE(file->WriteFileBytes(AsBytes("closed")));
 }
 
+TEST_F(Files, ALineThatCannotBeReadWholeIsStillToCome) {
+  const std::string line = std::string(10000, 'x') + '\n';
+  WriteText(device_.PathOf("a"), line + line);
+  Result<File> file = OpenFileOnVolume("a", Volume::Internal);
+  EXPECT_EQ(file->ReadTextLine(), line);
+  {
+    const test::BadSectors broken("a", 2 * line.size() - 1);
+    EXPECT_EQ(file->ReadTextLine(), std::nullopt);
+  }
+  EXPECT_EQ(file->ReadTextLine(), line);
+}
+
 TEST_F(Files, EveryWriteSetsTheArchiveAttribute) {
   const auto isNew = [] { return FindFileWithDate("a", Volume::Internal)->attributes.Has(FileAttribute::Archive); };
   WriteText(device_.PathOf("a"), "abc");

@@ -89,7 +89,11 @@ std::optional<std::string> File::ReadTextLine(std::size_t longest) {
   std::string line;
   while (line.size() < longest && !line.ends_with('\n')) {
     std::string_view piece = AsText(Ahead()).substr(0, longest - line.size());
-    if (piece.empty()) break;
+    if (piece.empty()) {
+      if (IsEndOfFile()) break;
+      position_ -= line.size();  // A piece would pass for a line.
+      return std::nullopt;
+    }
     if (const std::size_t end = piece.find('\n'); end != std::string_view::npos) piece = piece.substr(0, end + 1);
     line += piece;
     position_ += piece.size();

@@ -35,7 +35,8 @@ class File {
   std::size_t ReadFileBytes(MutableByteSpan buffer);
   /// The same from `offset`. It leaves the position alone, and several threads may call it at once.
   std::size_t ReadAt(std::uint64_t offset, MutableByteSpan buffer) const;
-  /// The next line with its line feed, or its first `longest` characters; nothing at the end of the file.
+  /// The next line with its line feed, or its first `longest` characters; nothing at the end of the file, and before a
+  /// line that cannot be read whole.
   std::optional<std::string> ReadTextLine(std::size_t longest = 65536);
 
   /// False when not all was written, and when the file has lost the name that it was opened by.
