@@ -6,7 +6,9 @@
 #include "base/angles.h"
 #include "base/plain_text.h"
 #include "base/text.h"
+#include "platform/threads/locks.h"
 #include "surveydata/site_id.h"
+#include "surveydata/survey_state.h"
 #include "surveydata/text_table.h"
 #include "texts/format_text.h"
 #include "texts/texts.h"
@@ -105,7 +107,10 @@ Result<TypedSite> FindTypedSite(std::string_view typed) {
 }
 
 std::string SkipControlPoints(std::string id) {
-  const std::vector<ControlPointRecord> points = GetControlPoints();
+  Result<std::vector<ControlPointRecord>> present = ReadPoints();
+  const Lock lock = LockGlobalData();
+  std::vector<ControlPointRecord>& points = TheSurveyState().lastControlPoints;
+  if (present) points = std::move(*present);
   // "????" has none after it.
   for (std::size_t left = points.size(); left > 0 && std::ranges::any_of(points, HasId(id)); --left) {
     id = AdvanceSurveyPointName(id);

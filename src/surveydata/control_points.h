@@ -30,7 +30,9 @@ struct ControlPointRecord {
 // These find none also when the list cannot be read, of which the user is told.
 std::vector<ControlPointRecord> GetControlPoints();
 std::optional<ControlPointRecord> GetControlPoint(std::string_view id);
-/// `id`, or the first one after it that names no control point.
+
+/// `id`, or the first one after it that names no control point. While the list cannot be read, the last one counts. Any
+/// thread may call it.
 std::string SkipControlPoints(std::string id);
 
 // These fail then, for whoever takes "none" for a reason to store or to send something.

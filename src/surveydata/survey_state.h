@@ -4,10 +4,12 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "base/singleton.h"
 #include "core/geodesy/position.h"
 #include "platform/files/volumes.h"
+#include "surveydata/control_points.h"
 #include "surveydata/occupied_sites.h"
 
 namespace plotvista {
@@ -51,6 +53,9 @@ struct SurveyState : Singleton<SurveyState> {
 
   /// In the present survey, or in one static survey after the other.
   OccupiedSites sitesOccupied;
+
+  /// As `SkipControlPoints` last read them; under the global data lock.
+  std::vector<ControlPointRecord> lastControlPoints;
 
   // For the main thread only:
 

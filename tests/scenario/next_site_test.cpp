@@ -6,6 +6,7 @@
 #include "surveydata/control_points.h"
 #include "tests/scenario/surveyor.h"
 #include "tests/support/core/test_core.h"
+#include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista::test {
 namespace {
@@ -30,6 +31,7 @@ constexpr KindOfSurvey kStatic{"Static", ReceiverMode::Navigation, "Static"};
 ///   full, room       the internal memory has room for points but not for the settings; it has room again
 ///   card, no-card    it is put in or pulled
 ///   lost             "MEMORY.DAT" is lost
+///   bad:FILE, good   files whose names begin so cannot be read; they can again
 ///   reset, clear     "Clear Memory" with "Reset default" or "All"
 ///   base=ID          a base station is offered that ID
 ///   =ID              the survey's next site has that ID
@@ -71,6 +73,9 @@ const Situation kSituations[] = {
     {"SettingsLostAfterControlPoints",
      {kPoints, kStopAndGo},
      "point:0004 point:PIL1 start begin log log to:4 log to:PIL1 log end exit lost forget:PIL1 start begin =0003"},
+    {"BesideUnreadableControlPoint",
+     {kPoints, kStopAndGo},
+     "start point:0002 begin =0001 bad:ctrlpnt.dat log good =0003"},
 };
 
 struct Row {
@@ -111,17 +116,22 @@ class NextSite : public Surveyor, public testing::WithParamInterface<Row> {
         {"card", [&] { RecordOnCard(); }},
         {"no-card", [&] { RemoveCard(); }},
         {"lost", [&] { std::filesystem::remove(PathOf("MEMORY.DAT")); }},
+        {"bad", [&] { badSectors_.emplace(id); }},
+        {"good", [&] { badSectors_.reset(); }},
         {"reset", [&] { ClearMemory("Reset default"); }},
         {"clear", [&] { ClearMemory("All"); }},
         {"base", [&] { EXPECT_EQ(SiteOfBase(), id); }},
         {"", [&] { EXPECT_EQ(NextId(), id); }}};
     verbs.at(word.substr(0, end))();
-    while (IsRunning() && Screen().Shows("Could Not be Saved")) Screen().Press(Key::Enter);
+    while (IsRunning() && (Screen().Shows("Could Not be Saved") || Screen().Shows("Cannot open"))) {
+      Screen().Press(Key::Enter);
+    }
   }
 
  private:
   static constexpr std::uint64_t kRoomForPointsAlone = 60000;
   const GeodeticPosition kPillar{Degrees(43.735, 7.42), 58};
+  std::optional<BadSectors> badSectors_;
 
   void Begin(const char* kind) {
     Screen().Press(Key::Survey);
