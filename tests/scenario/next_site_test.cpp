@@ -76,6 +76,8 @@ const Situation kSituations[] = {
     {"BesideUnreadableControlPoint",
      {kPoints, kStopAndGo},
      "start point:0002 begin =0001 bad:ctrlpnt.dat log good =0003"},
+    {"SettingsLostAndPointsReadLate", {kPoints}, "start begin log log end exit lost bad:O start good begin =0003"},
+    {"SettingsLostAndRawDataReadLate", {kStopAndGo}, "start begin log log end exit lost bad:R start good begin =0003"},
 };
 
 struct Row {

@@ -25,6 +25,12 @@ struct StoredSites {
   int count = 0;                  ///< in the whole file
 };
 
+/// The volume counts again when the next survey is set up.
+void ReportUnreadSites(const FileListEntry& file) {
+  ReportUnreadableFile(file.name);
+  TheSurveyState().volumesSkipped.erase(GetChosenVolume());
+}
+
 std::optional<FileListEntry> FindNewest(SessionFile kind) {
   constexpr std::size_t kExtensionLength = 3;
   const Folder& folder = VolumeFolder(GetChosenVolume());
@@ -49,7 +55,7 @@ std::optional<StoredSites> ReadVectorSites(const FileListEntry& entry) {
     std::array<std::uint8_t, kSiteIdLength> site;
     const std::uint64_t record = VectorFileHeader::kSize + point * VectorRecord::kSize;
     if (!file || file->ReadAt(record + VectorRecord::kSiteOffset, site) != site.size()) {
-      ReportUnreadableFile(entry.name);
+      ReportUnreadSites(entry);
       return std::nullopt;
     }
     stored.last.emplace_back(AsText(site));
@@ -85,7 +91,7 @@ std::optional<std::vector<RawStretch>> ReadRawStretches(const FileListEntry& ent
     stretches.push_back({.site = std::string(site), .moves = named.starts_with(kMoving)});
   }
   if (file && file->IsEndOfFile()) return stretches;
-  ReportUnreadableFile(entry.name);
+  ReportUnreadSites(entry);
   return std::nullopt;
 }
 

@@ -4,8 +4,9 @@ namespace plotvista {
 
 /// Moves the point name of the settings on past the sites that the newest survey files hold. A program that was killed
 /// during a survey has saved an older one, and two points of one name would be one to the office. Before a new file is
-/// begun, and when a survey is set up, as the card may have been out until then. Each volume counts once in a run: what
-/// the user types afterwards is meant. So is what was typed or chosen before, until it is measured.
+/// begun, and when a survey is set up, as the card may have been out until then. Each volume counts until its files
+/// have been read once in a run: what the user types afterwards is meant. So is what was typed or chosen before, until
+/// it is measured.
 void SkipStoredSites();
 
 }  // namespace plotvista
