@@ -340,6 +340,37 @@ TEST_F(BaseStationTest, ASurveyGoesOnWithItsOwnSitesAfterACheckOnAControlPoint) 
               testing::ElementsAre("0001 ", "PIL1 Pillar", "0002 ", "0004 ", "PIL1 Pillar", "0005 "));
 }
 
+TEST_F(BaseStationTest, ASurveyRepeatsNoSiteAfterAStartWithoutTheRegistry) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  const auto logTwoPoints = [this] {
+    Screen().Press(Key::Survey);
+    Choose({"Start"});
+    for (int point = 0; point < 2; ++point) {
+      Screen().Press(Key::Survey);
+      StandAt({At(0, 0), kHeight}, 4s);
+    }
+    Screen().Press(Key::Escape);
+    AnswerYes();
+  };
+  Begin();
+  logTwoPoints();
+  OpenFromMenu("Base Station");
+  Enter("Site ID", {"0001"});
+  Choose({"Start"});
+  Screen().Press(Key::Enter);
+  ASSERT_TRUE(TheBaseOutput().IsRunning());
+  Kill();
+  {
+    const BadSectors broken("registry.ini");
+    Begin();
+  }
+  ExpectMessage("registry.ini");
+  logTwoPoints();
+  Exit();
+  EXPECT_THAT(PointsInTheOffice(), testing::ElementsAre("0001 ", "0002 ", "0003 ", "0004 "));
+}
+
 TEST_F(BaseStationTest, APointHasAControlPointsIdOnlyIfTheUserHasChosenIt) {
   WithStoredData([] {
     for (const std::string_view id : {"0001", "0003"}) {

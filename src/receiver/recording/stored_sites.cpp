@@ -133,9 +133,9 @@ std::string SkipSites(const std::string& next, const std::optional<StoredSites>&
 }  // namespace
 
 void SkipStoredSites() {
+  if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) return;  // It stays on its own.
   const Volume volume = GetChosenVolume();
   if (!IsVolumePresent(volume) || !TheSurveyState().volumesSkipped.insert(volume).second) return;
-  if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) return;  // It stays on its own.
   // A control point that the user has chosen may be measured again. The survey's own next site waits behind it.
   std::optional<SurveySite>& waiting = TheSurveyState().siteAfterControlPoint;
   SurveySite next = waiting.value_or(PresentSite());
