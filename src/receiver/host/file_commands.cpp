@@ -61,7 +61,7 @@ HostReply ReportFile(HostChannel& channel, std::string_view name, std::string_vi
     reportedVolume = volume == Volume::Card ? kCardVolumeField : kInternalVolumeField;
   }
   const std::optional<FileListEntry> file = FindFileWithDate(name, volume);
-  if (!file) return HostReply::End;
+  if (!file) return VolumeFolder(volume).Has(name) ? HostReply::Unable : HostReply::End;
   channel.SendSentenceWithAck(DescribeFile("INFO", 1, *file).Text(reportedVolume).Finish());
   return HostReply::None;
 }

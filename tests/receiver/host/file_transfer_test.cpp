@@ -312,6 +312,7 @@ TEST_F(FileTransferThreads, ListsAndDescribesFiles) {
   std::vector<std::string> answer = Ask("$PQVWCMD,FIL,FIRST,");
   if (answer.at(0).starts_with("$PQVWFIL")) answer = Ask("$PQVWCMD,FIL,NEXT");
   EXPECT_THAT(answer, ElementsAre(kUnable)) << "the list is not complete";
+  EXPECT_THAT(Ask("$PQVWCMD,FIL,INFO,a.txt"), ElementsAre(kUnable)) << "it may be there";
 }
 
 }  // namespace
