@@ -64,6 +64,25 @@ class BaseStationTest : public testing::Test, protected FedUnit {
     AnswerYes();
   }
 
+  void LogTwoPoints() {
+    Screen().Press(Key::Survey);
+    Choose({"Start"});
+    for (int point = 0; point < 2; ++point) {
+      Screen().Press(Key::Survey);
+      StandAt({At(0, 0), kHeight}, 4s);
+    }
+    Screen().Press(Key::Escape);
+    AnswerYes();
+  }
+
+  void StartABaseAt(std::string_view site) {
+    OpenFromMenu("Base Station");
+    Enter("Site ID", {site});
+    Choose({"Start"});
+    Screen().Press(Key::Enter);
+    ASSERT_TRUE(TheBaseOutput().IsRunning());
+  }
+
   void BeginWithABaseThatStoodOverThePillar() {
     Begin();
     OpenFromMenu("Base Station");
@@ -343,32 +362,34 @@ TEST_F(BaseStationTest, ASurveyGoesOnWithItsOwnSitesAfterACheckOnAControlPoint) 
 TEST_F(BaseStationTest, ASurveyRepeatsNoSiteAfterAStartWithoutTheRegistry) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
-  const auto logTwoPoints = [this] {
-    Screen().Press(Key::Survey);
-    Choose({"Start"});
-    for (int point = 0; point < 2; ++point) {
-      Screen().Press(Key::Survey);
-      StandAt({At(0, 0), kHeight}, 4s);
-    }
-    Screen().Press(Key::Escape);
-    AnswerYes();
-  };
   Begin();
-  logTwoPoints();
-  OpenFromMenu("Base Station");
-  Enter("Site ID", {"0001"});
-  Choose({"Start"});
-  Screen().Press(Key::Enter);
-  ASSERT_TRUE(TheBaseOutput().IsRunning());
+  LogTwoPoints();
+  StartABaseAt("0001");
   Kill();
   {
     const BadSectors broken("registry.ini");
     Begin();
   }
   ExpectMessage("registry.ini");
-  logTwoPoints();
+  LogTwoPoints();
   Exit();
   EXPECT_THAT(PointsInTheOffice(), testing::ElementsAre("0001 ", "0002 ", "0003 ", "0004 "));
+}
+
+TEST_F(BaseStationTest, ASurveyBeginsWithTheTypedSiteAlsoAfterAStartAsABase) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
+  Begin();
+  LogTwoPoints();
+  Screen().Press(Key::Survey);
+  Enter("Site ID", {"0001"});
+  LeaveForms();
+  StartABaseAt("BASE");
+  Exit();
+  Begin();
+  LogTwoPoints();
+  Exit();
+  EXPECT_THAT(PointsInTheOffice(), testing::ElementsAre("0001 ", "0002 ", "0001 ", "0002 "));
 }
 
 TEST_F(BaseStationTest, APointHasAControlPointsIdOnlyIfTheUserHasChosenIt) {

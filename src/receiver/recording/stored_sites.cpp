@@ -133,9 +133,11 @@ std::string SkipSites(const std::string& next, const std::optional<StoredSites>&
 }  // namespace
 
 void SkipStoredSites() {
-  if (ReadSettings(setting::SiteUser) == SiteUser::BaseStation) return;  // It stays on its own.
+  // A base station stays on its own site. The files count later if the survey's next one is lost.
+  const bool isBase = ReadSettings(setting::SiteUser) == SiteUser::BaseStation;
+  if (isBase && !TheSurveyState().otherSite) return;
   const Volume volume = GetChosenVolume();
-  if (!IsVolumePresent(volume) || !TheSurveyState().volumesSkipped.insert(volume).second) return;
+  if (!IsVolumePresent(volume) || !TheSurveyState().volumesSkipped.insert(volume).second || isBase) return;
   // A control point that the user has chosen may be measured again. The survey's own next site waits behind it.
   std::optional<SurveySite>& waiting = TheSurveyState().siteAfterControlPoint;
   SurveySite next = waiting.value_or(PresentSite());
