@@ -1,6 +1,8 @@
 #include "jobs/screens/file_manager_screen.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 #include "base/text.h"
 #include "core/store/settings.h"
@@ -132,15 +134,21 @@ void FileManagerScreen::CopyIfRoom(const FileList& files) {
 }
 
 void FileManagerScreen::Copy(FileList files) {
-  for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
-    if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
-    const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
-    if (isLeftOut || AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
-    // The companions on the card go with the job there.
-    std::erase_if(files.entries, [&name](const FileListEntry& file) {
-      return file.name == name ||
-             (HasExtension(name, kJobExtension) && CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
-    });
+  std::set<std::string> asked;
+  // Another card may come in during a question.
+  for (bool again = true; std::exchange(again, false);) {
+    for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
+      if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
+      const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
+      if (isLeftOut || !asked.insert(name).second) continue;
+      again = true;
+      if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
+      // The companions on the card go with the job there.
+      std::erase_if(files.entries, [&name](const FileListEntry& file) {
+        return file.name == name ||
+               (HasExtension(name, kJobExtension) && CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
+      });
+    }
   }
   const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
   FillList(0);
