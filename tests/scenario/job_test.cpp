@@ -347,6 +347,19 @@ TEST(JobScenario, ARoadIsNotNestedInItselfForAFeatureThatHasGoneWithItsCard) {
   }
 }
 
+TEST(JobScenario, ValuesThatHaveGoneWithTheirCardCannotBeRepeated) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  LogALight(unit);
+  unit.Choose({"Str Light"});
+  unit.Screen().TapText("Options");
+  unit.RemoveCard();
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.AcknowledgeAlarms();
+  unit.Choose({"Repeat Attributes"});
+  unit.Screen().ExpectTexts({"JOB1Z", "Cannot open file JOB1.QPJ"});
+}
+
 TEST(JobScenario, BothPartsOfItAreOnTheCardInTheEvening) {
   FedUnit unit;
   StartAJobOnTheCard(unit);

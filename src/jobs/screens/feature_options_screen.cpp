@@ -31,9 +31,10 @@ FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kAr
     });
   }
   if (logger.CanRepeatAttributes(job.lastEndedFeature)) {
-    Offer(TextId::RepeatAttributes, [&job] {
+    // The job may have to go on in another file meanwhile.
+    Offer(TextId::RepeatAttributes, [&job, fileName = job.file.name] {
       if (job.logger.RepeatAttributes(*job.lastEndedFeature)) return;
-      ShowError(FormatText(TextId::CannotOpenFile, job.file.name));
+      ShowError(FormatText(TextId::CannotOpenFile, fileName));
     });
   }
   Offer(TextId::Offset, [] { TheDesktop().Add<OffsetEntryScreen>(); });
