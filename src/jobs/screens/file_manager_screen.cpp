@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <set>
-#include <utility>
 
 #include "base/text.h"
 #include "core/store/settings.h"
@@ -135,13 +134,14 @@ void FileManagerScreen::CopyIfRoom(const FileList& files) {
 
 void FileManagerScreen::Copy(FileList files) {
   std::set<std::string> asked;
-  // Another card may come in during a question.
-  for (bool again = true; std::exchange(again, false);) {
+  bool hasAsked = false;
+  do {  // Another card may come in during a question.
+    hasAsked = false;
     for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
       if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
       const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
       if (isLeftOut || !asked.insert(name).second) continue;
-      again = true;
+      hasAsked = true;
       if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
       // The companions on the card go with the job there.
       std::erase_if(files.entries, [&name](const FileListEntry& file) {
@@ -149,7 +149,7 @@ void FileManagerScreen::Copy(FileList files) {
                (HasExtension(name, kJobExtension) && CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
       });
     }
-  }
+  } while (hasAsked);
   const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
   FillList(0);
   if (!copied) ShowError(TextId::CannotCopyToCard);
