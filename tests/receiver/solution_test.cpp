@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <sstream>
 
 #include "base/angles.h"
@@ -214,6 +216,27 @@ TEST_F(Solutions, AKinematicSurveyLogsByTimeUntilTheVolumeIsFull) {
   ASSERT_EQ(file.points.size(), 3u);
   EXPECT_EQ(file.points[2].siteId, "0003");
   EXPECT_THAT(std::pair(file.points[2].start, file.points[2].taken), Pair(Pair(2450, 561615), Pair(2450, 561615)));
+}
+
+TEST_F(Solutions, PointsThatFitOnlyInPartWhereTheirSurveyGoesOnLeaveNoBrokenFile) {
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  StartKinematicSurvey();
+  for (int point = 0; point < 3; ++point) ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna)));
+  RemoveCard();
+  // Unlike a full volume of the tests, this lets a write succeed in part.
+  const auto former = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit size{};
+  getrlimit(RLIMIT_FSIZE, &size);
+  const rlimit onePointAndAPiece{4000, size.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &onePointAndAPiece);
+  EXPECT_FALSE(vectors.LogVectorPoint(MakeSolution(kAntenna)));
+  vectors.CloseVectorFile();
+  setrlimit(RLIMIT_FSIZE, &size);
+  std::signal(SIGXFSZ, former);
+  for (const FileListEntry& file : VolumeFolder(Volume::Internal).List("O*").entries) {
+    test::ReadVectorFileInTheOffice(PathOf(file.name));
+  }
 }
 
 TEST_F(Solutions, AKinematicSurveyLogsAtTheStepNearestToTheDistance) {

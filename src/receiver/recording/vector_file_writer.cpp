@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
@@ -193,6 +194,7 @@ bool VectorFileWriter::OpenFile::Write(std::span<const VectorRecord> points, boo
   const bool written = stream.SeekFile(isNew ? 0 : sizeWith(safe.recordCount)) && stream.WriteFileBytes(bytes) &&
                        stream.SeekFile(0) && stream.WriteFileBytes(Encode(header)) &&
                        stream.Truncate(header.recordCount > 0 ? sizeWith(header.recordCount) : 0);
+  if (!written && isNew) std::ignore = stream.Truncate(0);  // Its header may count points that found no room.
   if (!secured) return written;
   if (!written || !stream.FlushFile()) return false;
   safe = header;
