@@ -195,6 +195,19 @@ TEST_F(Solutions, TheVectorFileIsNamedAfterTheRawFileAndKeptOnlyWithPoints) {
   EXPECT_EQ(vectors.FileName(), "O1234B26.360");
 }
 
+TEST_F(Solutions, AVectorFileDoesNotGetTheNameOfOneThatIsOutWithItsCard) {
+  ASSERT_TRUE(TheRawDataRecorder().StartRawDataSession());
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  ASSERT_TRUE(vectors.OpenVectorFile());
+  ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna)));
+  const std::optional<std::string> onCard = vectors.FileName();
+  EXPECT_TRUE(vectors.CloseVectorFile());
+  RemoveCard();
+  ASSERT_TRUE(vectors.OpenVectorFile());
+  EXPECT_NE(vectors.FileName(), onCard) << "a copy of one would replace the other";
+}
+
 TEST_F(Solutions, AKinematicSurveyLogsByTimeUntilTheVolumeIsFull) {
   StartKinematicSurvey();
   WriteSettings(setting::LogIntervalKind, LogIntervalKind::Time);

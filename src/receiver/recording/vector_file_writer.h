@@ -35,7 +35,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   ~VectorFileWriter() { CloseVectorFile(); }
 
   /// Whether a file is open afterwards; nothing changes when one is open already, and still on its volume. It is named
-  /// after the raw-data file, so start that session first. The first occupation begins now.
+  /// after the raw-data file beside it, so start that session first. The first occupation begins now.
   bool OpenVectorFile();
   /// A file without points is deleted. False when the file could not be completed.
   bool CloseVectorFile();
