@@ -118,7 +118,10 @@ TEST_F(Recording, SessionLettersRunThroughTheDayAndStopBeforeOtherCharacters) {
   test::WriteText(PathOf("r__12b26.360"), "earlier");
   test::WriteText(PathOf("R__12C26.360", Volume::Card), "earlier");
   EXPECT_EQ(take(), "R__12A26.360");
-  EXPECT_EQ(take(), "R__12D26.360") << "a copy of one volume would replace the other's file";
+  {
+    const test::BadNames broken("R__12C26.360");
+    EXPECT_EQ(take(), "R__12D26.360") << "a copy of one volume would replace the other's file";
+  }
   EXPECT_FALSE(RecordFile::Create("R__12B26.360", Volume::Internal)) << "had it been taken for free";
   for (const auto& [after, name] : {std::pair("Z", "R__12AA6.360"), {"AA", "R__12BA6.360"}, {"ZA", "R__12AB6.360"}}) {
     WriteSettings(setting::RecordingSessionLetters, after);

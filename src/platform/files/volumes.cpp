@@ -61,6 +61,10 @@ Result<std::filesystem::path> BuildVolumePath(std::string_view name, Volume volu
   return VolumeFolder(volume).Locate(name);
 }
 
+bool IsOnAnyVolume(std::string_view name) {
+  return VolumeFolder(Volume::Internal).Find(name) || VolumeFolder(Volume::Card).Find(name);
+}
+
 std::optional<FileListEntry> FindFileWithDate(std::string_view name, Volume volume) {
   if (std::optional<FileListEntry> entry = VolumeFolder(volume).Find(name)) return entry;
   const std::vector<FileListEntry> matches = VolumeFolder(volume).List(name).entries;

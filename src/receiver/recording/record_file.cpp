@@ -3,7 +3,7 @@
 namespace plotvista {
 
 std::optional<RecordFile> RecordFile::Create(const std::optional<std::string>& name, Volume volume) {
-  if (!name || CountFilesOnAllVolumes(*name) > 0 || VolumeFolder(volume).Has(*name)) return std::nullopt;
+  if (!name || IsOnAnyVolume(*name) || VolumeFolder(volume).Has(*name)) return std::nullopt;
   Result<File> stream = CreateFileOnVolume(*name, volume);
   if (!stream) return std::nullopt;
   return RecordFile{*name, volume, std::move(*stream)};

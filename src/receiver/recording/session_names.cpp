@@ -43,7 +43,7 @@ std::optional<std::string> TakeSessionFileName(SessionFile kind) {
     const std::string name = static_cast<char>(kind) + id + *letters +
                              Format("%02d", year).substr(letters->size() - 1) + Format(".%03d", day);
     // The letters may not have been saved, on a full volume.
-    if (CountFilesOnAllVolumes(name) > 0) continue;
+    if (IsOnAnyVolume(name)) continue;
     // After a kill the next file may go to the other volume. With the same name, a copy would replace this one.
     std::ignore = SaveMemoryFile();
     return name;
