@@ -875,24 +875,26 @@ TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
 }
 
 TEST(JobScenario, ACopyReplacesWhatIsOnACardThatCameInMeanwhileOnlyWithConsent) {
-  FedUnit unit;
-  unit.InsertCard();
-  for (const char* name : {"JOB7.QPJ", "JOB8.QPJ"}) WriteText(unit.PathOf(name), "ours");
-  WriteText(unit.PathOf("JOB7.QPJ", Volume::Card), "the first card's");
-  unit.StartAtPage();
-  unit.OpenFromMenu("File Manager");
-  unit.Screen().TapText("Copy");
-  unit.Choose({"All Files"});
-  unit.Screen().ExpectTexts({"JOB7.QPJ", "Replace it?"});
-  unit.RemoveCard();
-  const std::filesystem::path file = unit.PathOf("JOB8.QPJ", Volume::Card);
-  std::filesystem::create_directory(file.parent_path());
-  WriteText(file, "the second card's");
-  unit.AnswerYes();
-  unit.Screen().ExpectTexts({"JOB8.QPJ", "Replace it?"});
-  unit.Screen().Press(Key::Enter);
-  EXPECT_EQ(ReadText(file), "the second card's");
-  EXPECT_EQ(ReadText(unit.PathOf("JOB7.QPJ", Volume::Card)), "ours");
+  for (const auto& [name, other] : {std::pair("JOB7.QPJ", "JOB8.QPJ"), {"JOB8.QPJ", "JOB7.QPJ"}}) {
+    FedUnit unit;
+    unit.InsertCard();
+    for (const char* job : {name, other}) WriteText(unit.PathOf(job), "ours");
+    WriteText(unit.PathOf("JOB7.QPJ", Volume::Card), "the first card's");
+    unit.StartAtPage();
+    unit.OpenFromMenu("File Manager");
+    unit.Screen().TapText("Copy");
+    unit.Choose({"All Files"});
+    unit.Screen().ExpectTexts({"JOB7.QPJ", "Replace it?"});
+    unit.RemoveCard();
+    const std::filesystem::path file = unit.PathOf(name, Volume::Card);
+    std::filesystem::create_directory(file.parent_path());
+    WriteText(file, "the second card's");
+    unit.AnswerYes();
+    unit.Screen().ExpectTexts({name, "Replace it?"});
+    unit.Screen().Press(Key::Enter);
+    EXPECT_EQ(ReadText(file), "the second card's");
+    EXPECT_EQ(ReadText(unit.PathOf(other, Volume::Card)), "ours");
+  }
 }
 
 TEST(JobScenario, ACopyReplacesWhatCannotBeReadOnTheCardOnlyWithConsent) {

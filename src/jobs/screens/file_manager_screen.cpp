@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "base/text.h"
 #include "core/store/settings.h"
@@ -133,14 +134,16 @@ void FileManagerScreen::CopyIfRoom(const FileList& files) {
 }
 
 void FileManagerScreen::Copy(FileList files) {
-  std::set<std::string> asked;
+  // Files with their size and time on the card: during a question another one may come in, also with such a file.
+  std::set<std::tuple<std::string, std::uint64_t, std::int64_t>> asked;
   bool hasAsked = false;
-  do {  // Another card may come in during a question.
+  do {
     hasAsked = false;
     for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
       if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
       const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
-      if (isLeftOut || !asked.insert(name).second) continue;
+      const FileListEntry onCard = VolumeFolder(Volume::Card).Find(name).value_or(FileListEntry());
+      if (isLeftOut || !asked.emplace(name, onCard.size, ToGpsSeconds(onCard.modified)).second) continue;
       hasAsked = true;
       if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
       // The companions on the card go with the job there.
