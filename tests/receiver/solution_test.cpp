@@ -198,6 +198,7 @@ TEST_F(Solutions, TheVectorFileIsNamedAfterTheRawFileAndKeptOnlyWithPoints) {
 TEST_F(Solutions, AVectorFileDoesNotGetTheNameOfOneThatIsOutWithItsCard) {
   ASSERT_TRUE(TheRawDataRecorder().StartRawDataSession());
   InsertCard();
+  test::WriteText(PathOf(*TheRawDataRecorder().FileName(), Volume::Card), "a copy");
   WriteSettings(setting::DataVolume, DataVolume::Card);
   ASSERT_TRUE(vectors.OpenVectorFile());
   ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna)));

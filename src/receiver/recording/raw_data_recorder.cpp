@@ -150,9 +150,10 @@ void RawDataRecorder::EndSession() {
   recording_ = false;
 }
 
-std::optional<std::string> RawDataRecorder::FileName() const {
+std::optional<std::string> RawDataRecorder::FileName(std::optional<Volume> volume) const {
   const Lock lock = LockRawLog();
-  return session_ ? std::optional(session_->file->name) : std::nullopt;
+  if (!session_ || (volume && session_->file->volume != volume)) return std::nullopt;
+  return session_->file->name;
 }
 
 void RawDataRecorder::BeginSite(std::string note) {

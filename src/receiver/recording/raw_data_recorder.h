@@ -39,8 +39,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   /// False when the open file names another receiver ID or another antenna than those of the settings.
   bool NamesPresentEquipment() const;
   bool IsRecording() const override { return recording_; }
-  /// Nothing while no file is open.
-  std::optional<std::string> FileName() const;
+  /// Nothing while no file is open, or none on `volume`.
+  std::optional<std::string> FileName(std::optional<Volume> volume = {}) const;
   /// The measurement records of the open session, or of the last one.
   int RecordedEpochCount() const { return epochCount_; }
   /// Those since the present site was set.

@@ -85,11 +85,9 @@ bool VectorFileWriter::OpenVectorFile() {
 }
 
 std::optional<VectorFileWriter::OpenFile> VectorFileWriter::CreateFile(Volume volume) const {
-  std::optional<std::string> name = TheRawDataRecorder().FileName();
   // With raw data on the other volume, an earlier file of that name may be out with its card.
-  if (name && !VolumeFolder(volume).Has(*name)) name.reset();
+  std::optional<std::string> name = TheRawDataRecorder().FileName(volume);
   if (name) name->front() = static_cast<char>(SessionFile::Vectors);
-  if (file_ && file_->name == name) name.reset();  // It may have gone with its card.
   std::optional<RecordFile> file = RecordFile::Create(name, volume);
   if (!file) file = RecordFile::Create(SessionFile::Vectors, volume);
   return file ? std::optional(OpenFile{std::move(*file)}) : std::nullopt;
