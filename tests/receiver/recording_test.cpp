@@ -156,6 +156,17 @@ TEST_F(Recording, SitesAreFoundWhereverTheyLieInALongFileThatIsNeverWholeInMemor
   }
 }
 
+TEST_F(Recording, SitesCountAlsoWhenTheirFilesAreListedLate) {
+  test::WriteText(PathOf("R__12A26.360"), "%FTR=0,0007,\r\n");
+  WriteSettings(setting::PointName, "0007");
+  {
+    const test::BadNames broken("R__12A26.360");
+    SkipStoredSites();
+  }
+  SkipStoredSites();
+  EXPECT_EQ(ReadSettings(setting::PointName), "0008");
+}
+
 TEST_F(Recording, SitesAndNotesFollowTheHeader) {
   SetStatus(Status::GpsTimeKnown);
   WriteSettings(setting::SiteDescription, "100% rock");

@@ -25,16 +25,19 @@ struct StoredSites {
   int count = 0;                  ///< in the whole file
 };
 
-/// The volume counts again when the next survey is set up.
+/// When the next survey is set up.
+void CountVolumeAgain() { TheSurveyState().volumesSkipped.erase(GetChosenVolume()); }
+
 void ReportUnreadSites(const FileListEntry& file) {
   ReportUnreadableFile(file.name);
-  TheSurveyState().volumesSkipped.erase(GetChosenVolume());
+  CountVolumeAgain();
 }
 
 std::optional<FileListEntry> FindNewest(SessionFile kind) {
   constexpr std::size_t kExtensionLength = 3;
   const Folder& folder = VolumeFolder(GetChosenVolume());
-  std::vector<FileListEntry> files = folder.List(static_cast<char>(kind) + std::string("???????.???")).entries;
+  auto [files, isWhole] = folder.List(static_cast<char>(kind) + std::string("???????.???"));
+  if (!isWhole) CountVolumeAgain();
   std::erase_if(files, [&folder](const FileListEntry& file) {
     // Jobs and maps may have such names, but for the day. What this run records goes by the point name already.
     return !std::ranges::all_of(file.name.substr(file.name.size() - kExtensionLength), IsDigit) ||
