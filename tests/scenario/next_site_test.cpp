@@ -50,6 +50,7 @@ const Situation kSituations[] = {
      "begin to:1 log =0003"},               // 0002, which was typed, is a control point.
     {"NewControlPoint", {kPoints, kStopAndGo}, "start point:0001 begin =0002 point:0003 log =0004"},
     {"OnControlPoint", {kPoints, kStopAndGo}, "start point:PIL1 begin log to:PIL1 log =0002 to:PIL1 to:GATE log =GATF"},
+    {"LastTypedAgain", {kPoints, kStopAndGo}, "start begin log log end to:2 exit start =0002"},
     {"StaticAfterPoints", {kStopAndGo}, "start begin log log log end to:1 static =0002 static =0003 to:2 static =0003"},
     {"StaticTakesOneIdHoweverLong", {kStopAndGo}, "start static exit count:9990 start begin =9990"},
     {"KilledWithoutCard", {kPoints, kStatic}, "card start begin =0001 log kill no-card start begin =0002"},

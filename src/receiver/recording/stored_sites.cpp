@@ -115,7 +115,8 @@ std::string SkipSites(const std::string& next, const std::optional<StoredSites>&
   if (!stored) return next;
   // The user may go back to an earlier number. Only a line that was cut short has used up more than the typed one.
   if (IsTypedSite(next) && !TheSurveyState().unsavedSite) {
-    return next == stored->last.back() ? AdvanceSurveyPointName(next) : next;
+    const bool isMeasured = next == stored->last.back() && !TheSurveyState().newSiteEntered;
+    return isMeasured ? AdvanceSurveyPointName(next) : next;
   }
   std::set<std::string> ahead;
   // A line with automatic points passes over control points.
