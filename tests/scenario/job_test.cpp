@@ -798,6 +798,30 @@ TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {
   EXPECT_EQ(lightsOnCardAfterCopy(Answer::Yes), 4u);
 }
 
+TEST(JobScenario, ACopyAsksOnceAboutAJobThatIsBeingLoggedOnTheCard) {
+  FedUnit unit;
+  unit.InsertCard();
+  unit.WithStoredData([] {
+    WriteSettings(setting::DataVolume, DataVolume::Card);
+    WriteSettings(setting::LogIntervalTime, 1);
+  });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Road"});
+  Walk(unit, 0, 3);
+  WriteText(unit.PathOf("JOB1.QPJ"), "another job");
+  WriteSettings(setting::DataVolume, DataVolume::Internal);  // As a host may.
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("File Manager");
+  unit.Screen().TapText("Copy");
+  unit.Choose({"All Files"});
+  unit.Screen().ExpectTexts({"JOB1.QPJ", "Replace it?"});
+  Walk(unit, 3, 4);
+  unit.AnswerYes();
+  unit.Screen().ExpectTexts({"Cannot copy"});
+}
+
 TEST(JobScenario, ACopyReplacesAnotherUnitsSurveyOnlyWithConsent) {
   static constexpr std::string_view kName =
       "O1234A26.360";  // In the first survey of any unit with the ID it came with.

@@ -142,7 +142,9 @@ void FileManagerScreen::Copy(FileList files) {
     for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
       if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
       const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
-      const FileListEntry onCard = VolumeFolder(Volume::Card).Find(name).value_or(FileListEntry());
+      const Folder& card = VolumeFolder(Volume::Card);
+      // A job that is being logged there grows during each question.
+      const FileListEntry onCard = (card.IsInUse(name) ? std::nullopt : card.Find(name)).value_or(FileListEntry());
       if (isLeftOut || !asked.emplace(name, onCard.size, ToGpsSeconds(onCard.modified)).second) continue;
       hasAsked = true;
       if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
