@@ -794,7 +794,9 @@ TEST(JobScenario, ACopyReplacesAJobThatGrewOnTheCardOnlyWithConsent) {
   logOneMoreOn("SD Card");
   logOneMoreOn("Internal Memory");
   logOneMoreOn("Internal Memory");
+  WriteText(unit.PathOf("JOB1.IMI"), "the map of the job's site");
   EXPECT_EQ(lightsOnCardAfterCopy(Answer::No), 3u);
+  EXPECT_TRUE(exists(unit.PathOf("JOB1.IMI", Volume::Card)));
   EXPECT_EQ(lightsOnCardAfterCopy(Answer::Yes), 4u);
 }
 

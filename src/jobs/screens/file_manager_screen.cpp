@@ -150,8 +150,9 @@ void FileManagerScreen::Copy(FileList files) {
       if (AskQuestion(name + std::string(Text(TextId::AskReplaceExisting)), TextId::Warning)) continue;
       // The companions on the card go with the job there.
       std::erase_if(files.entries, [&name](const FileListEntry& file) {
-        return file.name == name ||
-               (HasExtension(name, kJobExtension) && CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
+        const bool isCompanion = !IsDataFileName(file.name, Companions::Without);
+        return file.name == name || (isCompanion && HasExtension(name, kJobExtension) &&
+                                     CompareFolded(BaseNameOf(file.name), BaseNameOf(name)) == 0);
       });
     }
   } while (hasAsked);
