@@ -88,6 +88,7 @@ std::optional<VectorFileWriter::OpenFile> VectorFileWriter::CreateFile(Volume vo
   // With raw data on the other volume, an earlier file of that name may be out with its card.
   std::optional<std::string> name = TheRawDataRecorder().FileName(volume);
   if (name) name->front() = static_cast<char>(SessionFile::Vectors);
+  if (file_ && file_->name == name) name.reset();  // The office may have taken it already.
   std::optional<RecordFile> file = RecordFile::Create(name, volume);
   if (!file) file = RecordFile::Create(SessionFile::Vectors, volume);
   return file ? std::optional(OpenFile{std::move(*file)}) : std::nullopt;
