@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/code_page.h"
+#include "platform/display/window_icon.h"
 #include "platform/display/x11_connection.h"
 
 namespace plotvista {
@@ -60,6 +61,14 @@ struct Deleter {
 };
 using OwnedSdlSurface = std::unique_ptr<SDL_Surface, Deleter<SDL_FreeSurface>>;
 
+/// Wayland desktops take the icon from the menu entry instead.
+void ShowIcon(SDL_Window* window) {
+  std::vector<std::uint32_t> pixels(std::begin(kWindowIcon), std::end(kWindowIcon));
+  const OwnedSdlSurface icon(SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), kWindowIconSize, kWindowIconSize, 32,
+                                                                kWindowIconSize * 4, SDL_PIXELFORMAT_ARGB8888));
+  SDL_SetWindowIcon(window, icon.get());
+}
+
 class WindowDisplay final : public Display {
  public:
   explicit WindowDisplay(Keypad keypad)
@@ -90,6 +99,7 @@ class WindowDisplay final : public Display {
                                face_.Height() * scale, SDL_WINDOW_RESIZABLE);
     if (!window_) return false;
     WatchX11Connection(window_, lost_);
+    ShowIcon(window_);
     SDL_SetWindowMinimumSize(window_, face_.Width(), face_.Height());
     SDL_StartTextInput();
     ShowFace();
