@@ -8,6 +8,7 @@
 #include "navscreens/pages/register_pages.h"
 #include "navscreens/register_waypoints_and_routes.h"
 #include "platform/failure_log.h"
+#include "platform/process.h"
 #include "platform/time/device_clock.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
@@ -40,6 +41,16 @@ bool IsBaseMapPresent() {
   const std::string name = ReadSettings(setting::BaseMapName);
   return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal) ||
          OpenFileOnVolume(kDefaultBaseMapName, Volume::Internal);
+}
+
+/// A new device folder gets the one that was installed with the program. False when there was no room for it.
+bool BringInstalledBaseMap() {
+  const Folder installed(InstalledMapsFolder());
+  const Folder& internal = VolumeFolder(Volume::Internal);
+  if (IsBaseMapPresent() || internal.Has(kDefaultBaseMapName) || !installed.Has(kDefaultBaseMapName)) return true;
+  const Result<void> copied = installed.CopyTo(kDefaultBaseMapName, internal);
+  if (!copied) ReportFailure(copied.Error());
+  return static_cast<bool>(copied);
 }
 
 /// After a kill while the simulator ran, its route and track would pass for the user's.
@@ -132,6 +143,7 @@ bool Application::StartStores() {
 }
 
 bool Application::OpenMapSet() {
+  if (!commandLine_.noScreenFlag && !BringInstalledBaseMap()) return FailStart(Text(TextId::CannotCopyToInternal));
   mapStore_.catalogs.ListDetailMaps();
   mapStore_.catalogs.ListBaseMaps();
   if (commandLine_.noScreenFlag) return true;

@@ -20,11 +20,6 @@ constexpr Milliseconds kPollInterval{5};
 constexpr Milliseconds kTimeToEnd{1500};
 constexpr int kSignalExitBase = 128;
 
-std::filesystem::path ProgramPath() {
-  std::error_code error;
-  return std::filesystem::read_symlink("/proc/self/exe", error);
-}
-
 /// Our own folder, then those of $PATH that do not depend on the working directory.
 std::vector<std::filesystem::path> ProgramFolders() {
   std::vector<std::filesystem::path> folders{ProgramFolder()};
@@ -85,7 +80,14 @@ void OccupyStandardStreams() {
   if (lowest >= 0) close(lowest);
 }
 
+std::filesystem::path ProgramPath() {
+  std::error_code error;
+  return std::filesystem::read_symlink("/proc/self/exe", error);
+}
+
 std::filesystem::path ProgramFolder() { return ProgramPath().parent_path(); }
+
+std::filesystem::path InstalledMapsFolder() { return ProgramFolder().parent_path() / "share/plotvista-maps"; }
 
 std::optional<std::filesystem::path> FindSiblingProgram(std::string_view name) {
   constexpr std::string_view kExtension = ".exe";

@@ -39,8 +39,13 @@ class ChildProcess {
   std::optional<int> exitCode_;
 };
 
-/// The folder of the running program.
+/// The running program, and its folder.
+std::filesystem::path ProgramPath();
 std::filesystem::path ProgramFolder();
+
+/// The maps that were installed with the program. They are found from there, wherever both have been moved. With the
+/// prefix ~/.local, "share/plotvista" is the device folder.
+std::filesystem::path InstalledMapsFolder();
 
 /// A program that lies beside ours or on the $PATH, such as "DGPSConfiguration.exe": under that name in any case, or
 /// without the ".exe". The volumes are never searched, since a host can put files there.

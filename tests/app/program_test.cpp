@@ -111,6 +111,28 @@ TEST_F(Program, EndsWithMinusOneWithoutABaseMap) {
   EXPECT_EQ(result.exitCode, 255) << ReadText(Root() / "errors");
 }
 
+TEST_F(Program, BringsTheBaseMapFromWhereItIsInstalled) {
+  const TempFolder place;
+  const CommandResult installation = RunCommand({"cmake", "--install", BuildPath("."), "--prefix", place / "first"});
+  ASSERT_EQ(installation.exitCode, 0) << installation.errors;
+  EXPECT_THAT(ReadText(place / "first/share/applications/plotvista.desktop"),
+              HasSubstr('"' + (place / "first/bin/plotvista").string() + '"'));
+  std::filesystem::rename(place / "first", place / "its place");
+  const std::string program = "SDL_VIDEODRIVER=dummy '" + (place / "its place/bin/plotvista").string() + "'";
+
+  const std::filesystem::path baseMap = PathOf(kDefaultBaseMapName);
+  const std::string own = ReadText(baseMap);
+  EXPECT_EQ(RunUntilSignal(program).exitCode, 0);
+  EXPECT_TRUE(ReadText(baseMap) == own);
+
+  std::filesystem::remove_all(baseMap.parent_path());
+  EXPECT_EQ(RunUntilSignal("trap '' XFSZ; ulimit -f 8; " + program).exitCode, 255);
+  EXPECT_TRUE(std::filesystem::is_empty(baseMap.parent_path()));
+
+  EXPECT_EQ(RunUntilSignal(program).exitCode, 0);
+  EXPECT_TRUE(ReadText(baseMap) == ReadText(BuildPath("maps/basemap.vxb")));
+}
+
 void Say(PseudoTerminal& cable, std::string sentence) {
   AppendNmeaChecksum(sentence);
   EXPECT_TRUE(cable.Write(AsBytes(sentence)));
