@@ -4,9 +4,12 @@
 #include <span>
 
 #include "app/application.h"
+#include "base/code_page.h"
 #include "jobs/files/job_waypoints.h"
 #include "kit/input/keypad.h"
+#include "kit/system_message.h"
 #include "platform/device.h"
+#include "platform/display/running_window.h"
 #include "platform/display/unattended_display.h"
 #include "platform/display/window_display.h"
 #include "platform/files/folder_claim.h"
@@ -19,6 +22,8 @@ namespace plotvista {
 namespace {
 
 constexpr int kStartFailed = -1;
+constexpr std::chrono::seconds kLongestWaitForWindow{3};
+constexpr Milliseconds kWindowPoll{50};
 constexpr std::string_view kHelp = R"(Plotvista Pro, a GPS/GIS field collector.
 
 Usage: plotvista [PORT [NOSCREEN]]
@@ -38,6 +43,22 @@ Result<std::unique_ptr<Display>> OpenDisplay(const CommandLine& commandLine) {
   return OpenWindowDisplay(kProgramName, MakeKeypad());
 }
 
+/// The entry in the desktop's menu says so. Nobody reads standard error then.
+bool IsStartedFromMenu() { return std::getenv("PLOTVISTA_FROM_MENU") != nullptr; }
+
+/// Nothing when the program that has the folder already has been brought to the front. After a double tap it may not
+/// have opened its window yet, and it may be about to end.
+Result<std::optional<Descriptor>> ClaimOrShowOwner(const std::filesystem::path& folder) {
+  const SystemClock sinceStart;
+  while (true) {
+    Result<Descriptor> claim = ClaimFolder(folder);
+    if (claim) return std::optional(std::move(*claim));
+    if (!IsStartedFromMenu() || sinceStart.Now() > kLongestWaitForWindow) return claim.Error();
+    if (BringUpRunningWindow()) return std::optional<Descriptor>();
+    sinceStart.Sleep(kWindowPoll);
+  }
+}
+
 /// The window, the ports and the device folder are let go when this returns, so that a restart finds them free.
 Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   const Result<std::filesystem::path> folder = DefaultDeviceFolder();
@@ -50,8 +71,9 @@ Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   if (!registry && commandLine.noScreenFlag) return registry.Error();
   constexpr std::string_view kOwnKeys[] = {kJobWaypointsKey, kSurveySitesKey};
   Registry::Instance().ReportSlips(kOwnKeys);
-  const Result<Descriptor> claim = ClaimFolder(*folder);
+  const Result<std::optional<Descriptor>> claim = ClaimOrShowOwner(*folder);
   if (!claim) return claim.Error();
+  if (!*claim) return Application::Outcome::Ended;
   const Result<std::unique_ptr<Display>> display = OpenDisplay(commandLine);
   if (!display) return display.Error();
 
@@ -61,8 +83,14 @@ Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   return outcome == Application::Outcome::Restart && signals.Received() ? Application::Outcome::Ended : outcome;
 }
 
+/// Tells the user on standard error and, after a start from the menu, in a window.
 int Fail(const Failure& failure) {
   ReportFailure(failure);
+  if (!IsStartedFromMenu()) return EXIT_FAILURE;
+  if (const Result<std::unique_ptr<Display>> display = OpenDisplay({})) {
+    KitDesktop desktop(**display);
+    ShowSystemMessage(Utf8ToWindows1252(failure.message), Text(TextId::Error));
+  }
   return EXIT_FAILURE;
 }
 

@@ -1,11 +1,14 @@
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "app/command_line.h"
 #include "base/sentence.h"
 #include "platform/process.h"
 #include "surveydata/present_site.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/screen/virtual_desktop.h"
+#include "tests/support/screen/window_manager.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/test_paths.h"
 
@@ -156,6 +159,34 @@ TEST_F(Program, LeavesADeviceFolderToTheProgramThatUsesIt) {
 
   Say(cable, "$DIRAD,EXIT");
   EXPECT_EQ(first->Wait(std::chrono::seconds(30)), 0);
+}
+
+TEST_F(Program, ComesToTheFrontWhenItIsStartedAgainFromTheMenu) {
+  const VirtualDesktop desktop(640, 480);
+  const Result<ChildProcess> first = StartWithShell(R"(exec "$0")");
+  std::smatch windowClass;
+  const std::string entry = ReadText(SourcePath("data/plotvista.desktop"));
+  ASSERT_TRUE(std::regex_search(entry, windowClass, std::regex("StartupWMClass=(.*)")));
+  WindowManager manager(desktop, windowClass[1]);
+  EXPECT_TRUE(manager.HasIcon());
+
+  const auto startAgain = [this](const std::string& variable) {
+    return RunCommand(
+        {"env", variable, "PLOTVISTA_HOME=" + Root().string(), "timeout", "20", BuildPath("bin/plotvista")});
+  };
+  const CommandResult byScript = startAgain("A=");
+  EXPECT_EQ(byScript.exitCode, 1);
+  EXPECT_THAT(byScript.errors, HasSubstr("is in use"));
+  EXPECT_FALSE(manager.IsWindowWanted());
+  EXPECT_EQ(startAgain("PLOTVISTA_FROM_MENU=1").exitCode, 0);
+  EXPECT_TRUE(manager.IsWindowWanted());
+}
+
+TEST_F(Program, ShowsInAWindowWhyItDoesNotStartFromTheMenu) {
+  const VirtualDesktop desktop(640, 480);
+  Result<ChildProcess> program = StartWithShell(R"(PLOTVISTA_FROM_MENU=1 exec "$0" --fast)");
+  desktop.Xdotool({"search", "--sync", "--onlyvisible", "--class", "plotvista", "keydown", "Return"});
+  EXPECT_EQ(program->Wait(std::chrono::seconds(30)), 1);
 }
 
 TEST_F(Program, SendsNoMessageToAPortWhenItHasNoStandardError) {
