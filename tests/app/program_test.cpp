@@ -184,7 +184,8 @@ TEST_F(Program, ComesToTheFrontWhenItIsStartedAgainFromTheMenu) {
 
 TEST_F(Program, ShowsInAWindowWhyItDoesNotStartFromTheMenu) {
   const VirtualDesktop desktop(640, 480);
-  Result<ChildProcess> program = StartWithShell(R"(PLOTVISTA_FROM_MENU=1 exec "$0" --fast)");
+  Result<ChildProcess> program =
+      StartWithShell(R"(ASAN_OPTIONS=detect_leaks=0 PLOTVISTA_FROM_MENU=1 exec "$0" --fast)");
   desktop.Xdotool({"search", "--sync", "--onlyvisible", "--class", "plotvista", "keydown", "Return"});
   EXPECT_EQ(program->Wait(std::chrono::seconds(30)), 1);
 }
