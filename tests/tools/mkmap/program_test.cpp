@@ -98,9 +98,12 @@ TEST(MkmapProgram, WarnsOfLettersThatTheUnitDoesNotHave) {
 }
 
 /// As GIS programs, map servers and databases write it.
-TEST(GeoJson, IsReadInWgs84Only) {
+TEST(GeoJson, IsReadInWgs84OrWithinTwoMetresOfIt) {
   const auto named = [](const std::string& name) {
     return R"({"type":"name","properties":{"name":")" + name + R"("}})";
+  };
+  const auto link = [](const std::string& href) {
+    return R"({"type":"link","properties":{"href":")" + href + R"(","type":"proj4"}})";
   };
   const std::pair<std::string, bool> cases[] = {
       {"null", true},
@@ -114,12 +117,26 @@ TEST(GeoJson, IsReadInWgs84Only) {
       {named("WGS 84"), true},
       {R"("EPSG:4326")", true},
       {R"({"type":"EPSG","properties":{"code":4326}})", true},
+      {named("GCS_WGS_1984"), true},
+      {link("http://spatialreference.org/ref/epsg/4326/"), true},
+      {link("https://spatialreference.org/ref/epsg/4326/proj4/"), true},
+      {link("https://epsg.io/4326.wkt"), true},
+      {named("urn:ogc:def:crs:EPSG::4258"), true},
+      {named("http://www.opengis.net/def/crs/EPSG/0/4258"), true},
+      {named("ETRS89"), true},
+      {named("urn:ogc:def:crs:EPSG:9.2:4269"), true},
+      {named("urn:ogc:def:crs:OGC:1.3:CRS83"), true},
+      {named("EPSG:4283"), true},
+      {named("EPSG:7844"), true},
       {named("urn:ogc:def:crs:EPSG::4267"), false},
       {named("EPSG:3857"), false},
       {named("WGS 84 / UTM zone 33N"), false},
       {R"("EPSG:4267")", false},
       {R"({"type":"EPSG","properties":{"code":"4267"}})", false},
-      {R"({"type":"link","properties":{"href":"http://spatialreference.org/ref/epsg/4267/","type":"proj4"}})", false},
+      {link("http://spatialreference.org/ref/epsg/4267/"), false},
+      {link("https://epsg.io/25832.proj4"), false},
+      {named("WGS84/UTM zone 33N"), false},
+      {named("ETRS89 / UTM zone 32N"), false},
   };
   for (const auto& [crs, isWgs84] : cases) {
     const std::string member = R"("crs":)" + crs + ",";

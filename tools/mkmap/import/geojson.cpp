@@ -38,15 +38,33 @@ std::string NameOfCrs(const Json& crs) {
   return IsPlainValue(crs) ? TextOf(crs) : "";
 }
 
+/// Systems whose positions are at most some two metres off WGS 84, by EPSG code and by name.
+// clang-format off
+constexpr std::string_view kSystemsNearWgs84[] = {
+    "4326", "4979", "CRS84", "CRS84h", "84", "WGS84", "WGS 84", "GCS_WGS_1984",  // WGS 84 itself
+    "4258", "4937", "ETRS89", "GCS_ETRS_1989",                                   // Europe
+    "4269", "4617", "6318", "CRS83", "NAD83", "GCS_North_American_1983",         // North America
+    "4283", "7844", "GDA94", "GCS_GDA_1994", "GDA2020",                          // Australia
+    "4674", "4167", "6668",                                                      // Brazil, New Zealand, Japan
+};
+// clang-format on
+
+bool IsNearWgs84(std::string crs) {
+  // The name stands behind the authority, as in "urn:ogc:def:crs:OGC:1.3:CRS84". Only a link may go on after it, as in
+  // "https://spatialreference.org/ref/epsg/4326/proj4/".
+  const bool isLink = crs.find("://") != std::string::npos;
+  std::ranges::replace_if(
+      crs, [](char c) { return c == '/' || c == '#' || c == '.'; }, ':');
+  std::vector<std::string_view> parts = Split(crs, ':');
+  if (!isLink) parts = {parts.back()};
+  return std::ranges::find_first_of(parts, kSystemsNearWgs84, EqualsIgnoringCase) != parts.end();
+}
+
 /// GeoJSON is in WGS 84 unless it has a member "crs", which RFC 7946 has dropped but many programs write: on the whole,
 /// a feature or a geometry.
 Result<void> CheckCrs(const Json& object) {
-  // Behind the authority, as in "EPSG:4326" and "urn:ogc:def:crs:OGC:1.3:CRS84".
-  constexpr std::string_view kNamesOfWgs84[] = {"4326", "4979", "CRS84", "CRS84h", "84", "WGS84", "WGS 84"};
   const std::string name = NameOfCrs(MemberOf(object, "crs"));
-  const std::string_view code = std::string_view(name).substr(name.find_last_of(":/#") + 1);
-  const auto isCode = [code](std::string_view known) { return EqualsIgnoringCase(code, known); };
-  if (name.empty() || std::ranges::any_of(kNamesOfWgs84, isCode)) return {};
+  if (name.empty() || IsNearWgs84(name)) return {};
   return Failure{"its coordinates are in " + name + ", not in WGS 84"};
 }
 
