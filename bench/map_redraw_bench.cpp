@@ -31,11 +31,11 @@ mkmap::SourceFeature Moved(mkmap::SourceFeature feature, MapPoint offset) {
 }
 
 Members BuildMonacoCopies(int copies) {
-  const auto town = mkmap::ParseGeoJson(ReadText(FieldDataPath(kMonacoSource)));
+  const auto town = ReadFeatures(ReadText(FieldDataPath(kMonacoSource)));
   std::vector<mkmap::SourceFeature> features;
   for (int copy = 0; copy < copies; ++copy) {
     const MapPoint offset = ToExact({copy % kCopiesInRow, copy / kCopiesInRow}) * kCopySpacing;
-    for (const mkmap::SourceFeature& feature : *town) features.push_back(Moved(feature, offset));
+    for (const mkmap::SourceFeature& feature : town) features.push_back(Moved(feature, offset));
   }
   return ImportDetailMap(features);
 }

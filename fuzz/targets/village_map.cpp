@@ -83,8 +83,13 @@ void ReplaceWithRareRecords(std::vector<Member>& members) {
 }
 
 std::vector<Member> Build(std::string_view layers, ContainerSlot slot) {
-  return *mkmap::BuildMap(*mkmap::ParseGeoJson(kVillage), *mkmap::ParseLayerTable(layers),
-                          {.slot = slot, .name = "Village", .notices = {"Invented"}});
+  const mkmap::LayerTable table = *mkmap::ParseLayerTable(layers);
+  mkmap::MapBuilder builder(table, {.slot = slot, .name = "Village", .notices = {"Invented"}});
+  std::istringstream village{std::string(kVillage)};
+  const Result<void> read =
+      mkmap::ReadGeoJson(village, [&](const mkmap::SourceFeature& feature) { builder.Add(feature); });
+  assert(read);
+  return *std::move(builder).Build();
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <fstream>
 #include <iostream>
 
 #include "base/code_page.h"
@@ -31,18 +32,25 @@ Result<T> ReadAndParse(const std::string& file, Result<T> (*parse)(std::string_v
 }
 
 /// The unit has the letters of western Europe only; any other becomes "?".
-void WarnOfLostLetters(const std::string& file, std::span<const SourceFeature> sources) {
-  std::size_t count = 0;
-  std::string first;
-  for (const SourceFeature& source : sources) {
-    const auto name = source.tags.find("name");
-    if (name == source.tags.end() || Utf8ToWindows1252(name->second, '\0').find('\0') == std::string::npos) continue;
-    if (count++ == 0) first = name->second;
+class LostLetters {
+ public:
+  void LookFor(const Tags& tags) {
+    const auto name = tags.find("name");
+    if (name == tags.end() || Utf8ToWindows1252(name->second, '\0').find('\0') == std::string::npos) return;
+    if (names_++ == 0) first_ = name->second;
   }
-  if (count == 0) return;
-  std::cerr << file << ": " << count
-            << " of the names have letters that the unit does not have and shows as \"?\", such as " << first << '\n';
-}
+
+  void Warn(const std::string& file) const {
+    if (names_ == 0) return;
+    std::cerr << file << ": " << names_
+              << " of the names have letters that the unit does not have and shows as \"?\", such as " << first_
+              << '\n';
+  }
+
+ private:
+  std::size_t names_ = 0;
+  std::string first_;
+};
 
 /// The unit finds a map by its ending. Any other could also be a slip that writes over the map's source.
 Result<void> CheckEnding(const std::string& output, ContainerSlot slot) {
@@ -55,10 +63,17 @@ Result<void> MakeMap(const Arguments& arguments) {
   if (const Result<void> named = CheckEnding(arguments.output, arguments.map.slot); !named) return named;
   const Result<LayerTable> table = ReadAndParse(arguments.layers, ParseLayerTable);
   if (!table) return table.Error();
-  const Result<std::vector<SourceFeature>> sources = ReadAndParse(arguments.features, ParseGeoJson);
-  if (!sources) return sources.Error();
+  std::ifstream features(arguments.features);
+  if (!features) return SystemFailure("open", arguments.features);
+  MapBuilder builder(*table, arguments.map);
+  LostLetters lostLetters;
+  const Result<void> read = ReadGeoJson(features, [&](const SourceFeature& feature) {
+    builder.Add(feature);
+    lostLetters.LookFor(feature.tags);
+  });
+  if (!read) return Failure{arguments.features + ": " + read.Error().message};
 
-  Result<std::vector<Member>> members = BuildMap(*sources, *table, arguments.map);
+  Result<std::vector<Member>> members = std::move(builder).Build();
   if (members && !arguments.heights.empty()) {
     const Result<HeightGrid> grid = ReadAndParse(arguments.heights, ParseHeightGrid);
     if (!grid) return grid.Error();
@@ -67,7 +82,7 @@ Result<void> MakeMap(const Arguments& arguments) {
   }
   const Result<Bytes> container = members ? EncodeContainer(*members) : members.Error();
   if (!container) return Failure{"cannot make " + arguments.output + ": " + container.Error().message};
-  WarnOfLostLetters(arguments.features, *sources);
+  lostLetters.Warn(arguments.features);
   return ReplaceFile(arguments.output, *container);
 }
 

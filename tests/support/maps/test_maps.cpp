@@ -35,11 +35,21 @@ Members SmallestBaseMap() {
   return members;
 }
 
-Members ImportDetailMap(std::string_view geoJson) { return ImportDetailMap(ValueOf(mkmap::ParseGeoJson(geoJson))); }
+std::vector<mkmap::SourceFeature> ReadFeatures(const std::string& geoJson) {
+  std::istringstream file(geoJson);
+  std::vector<mkmap::SourceFeature> features;
+  const auto read = mkmap::ReadGeoJson(file, [&](const auto& feature) { features.push_back(feature); });
+  EXPECT_TRUE(read) << read.Error().message;
+  return features;
+}
+
+Members ImportDetailMap(const std::string& geoJson) { return ImportDetailMap(ReadFeatures(geoJson)); }
 
 Members ImportDetailMap(std::span<const mkmap::SourceFeature> features) {
   const auto table = ValueOf(mkmap::ParseLayerTable(ReadText(SourcePath("data/maps/detail_layers.txt"))));
-  return ValueOf(mkmap::BuildMap(features, table, {}));
+  mkmap::MapBuilder builder(table, {});
+  for (const mkmap::SourceFeature& feature : features) builder.Add(feature);
+  return ValueOf(std::move(builder).Build());
 }
 
 Members MonacoMap() { return ImportDetailMap(ReadText(FieldDataPath("maps/monaco.geojson"))); }

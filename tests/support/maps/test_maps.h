@@ -16,8 +16,10 @@ mkmap::Member ProfileMember(std::string name, std::string_view lines);
 /// The least with which the program starts: five members, and one empty layer of lines called "Borders".
 Members SmallestBaseMap();
 
+std::vector<mkmap::SourceFeature> ReadFeatures(const std::string& geoJson);
+
 /// A detail map made by data/maps/detail_layers.txt.
-Members ImportDetailMap(std::string_view geoJson);
+Members ImportDetailMap(const std::string& geoJson);
 Members ImportDetailMap(std::span<const mkmap::SourceFeature> features);
 
 /// Monaco from the field data, as a detail map. Call `REQUIRE_FIELD_DATA("maps")` first.

@@ -31,6 +31,7 @@ TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
        "in.geojson: its coordinates are"},
       {"[]", "FeatureCollection"},
       {"{\n\"features\":[", "line 2"},
+      {"{\"features\":[],\n\"name\":\"Caf\xE9\"}", "line 2, column 13"},
   };
   test::TempFolder folder;
   test::WriteText(folder / "out.imi", "old");
@@ -145,9 +146,22 @@ TEST(GeoJson, IsReadInWgs84OrWithinTwoMetresOfIt) {
     for (const std::string& text :
          {"{" + member + start + R"("geometry":{)" + point, "{" + start + member + R"("geometry":{)" + point,
           "{" + start + R"("geometry":{)" + member + point}) {
-      const Result<std::vector<SourceFeature>> read = ParseGeoJson(text);
-      EXPECT_EQ(static_cast<bool>(read), isWgs84) << text;
+      std::istringstream file(text);
+      EXPECT_EQ(static_cast<bool>(ReadGeoJson(file, [](const SourceFeature&) {})), isWgs84) << text;
     }
+  }
+}
+
+TEST(GeoJson, MayHaveAByteOrderMarkAsOnWindows) {
+  constexpr std::string_view kUtf8 = "\uFEFF{\"features\":[{\"type\":\"Feature\",\"properties\":{\"name\":\"Café\"}}]}";
+  constexpr std::u16string_view kUtf16 =
+      u"\uFEFF{\"features\":[{\"type\":\"Feature\",\"properties\":{\"name\":\"Café\"}}]}";
+  const std::string_view inBytes(reinterpret_cast<const char*>(kUtf16.data()), kUtf16.size() * sizeof(char16_t));
+  for (const std::string_view text : {kUtf8, inBytes}) {
+    std::istringstream file{std::string(text)};
+    std::string name;
+    EXPECT_TRUE(ReadGeoJson(file, [&](const SourceFeature& feature) { name = feature.tags.at("name"); }));
+    EXPECT_EQ(name, "Café");
   }
 }
 

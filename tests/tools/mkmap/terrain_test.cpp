@@ -35,8 +35,7 @@ TEST(HeightGrid, SaysWhatIsWrong) {
 
 /// A picture of the box from (0, 0) to (6, 3), with a wave for each square whose middle is sea.
 std::string SeaBeside(std::vector<MapPath> coasts) {
-  const SourceFeature source{.tags = {{"natural", "coastline"}}, .lines = std::move(coasts)};
-  const std::vector<MapPath> rings = CloseCoastlines({&source, 1}, {{0, 0}, {6, 3}});
+  const std::vector<MapPath> rings = CloseCoastlines(std::move(coasts), {{0, 0}, {6, 3}});
   std::string picture;
   for (double y = 0.5; y < 3; ++y, picture += '|') {
     for (double x = 0.5; x < 6; ++x) {

@@ -148,7 +148,7 @@ class Monaco : public WholeMaps, public testing::WithParamInterface<std::size_t>
     test::MountContainer(test::MonacoMap(), ContainerSlot::Detail);
     Load();
     for (const std::size_t layer : set_.maps[0].layers.Indexes()) set_.databases->SetDisplayFlag(layer, false);
-    sources_ = *ParseGeoJson(test::ReadText(test::FieldDataPath("maps/monaco.geojson")));
+    sources_ = test::ReadFeatures(test::ReadText(test::FieldDataPath("maps/monaco.geojson")));
   }
   void TearDown() override { finishGEOS(); }
 
@@ -158,7 +158,9 @@ class Monaco : public WholeMaps, public testing::WithParamInterface<std::size_t>
 TEST_P(Monaco, RectangleQueriesEqualBruteForce) {
   const LayerTable table = *ParseLayerTable(test::ReadText(test::SourcePath("data/maps/detail_layers.txt")));
   const UnitFrame frame = MapDbSpec().Frame();
-  const LayerContents contents = SortIntoLayers(sources_, table, frame);
+  LayerSorter sorter(table, frame);
+  for (const SourceFeature& source : sources_) sorter.Add(source);
+  const LayerContents contents = std::move(sorter).Finish();
   std::vector<std::pair<std::string, Geometry>> all;
   for (std::size_t layer = 0; layer < contents.size(); ++layer) {
     for (const auto& [feature, name] : contents[layer]) {

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <optional>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 
 namespace plotvista::mkmap {
@@ -161,6 +163,8 @@ SourceFeature Identify(const Json& item, std::size_t number) {
 /// text, and that of a country would not fit.
 class FeatureIntake {
  public:
+  explicit FeatureIntake(const std::function<void(const SourceFeature&)>& take) : take_(take) {}
+
   /// As nlohmann::json's callback: whether the value stays in the document.
   bool operator()(int depth, Json::parse_event_t event, const Json& value) {
     using Event = Json::parse_event_t;
@@ -172,25 +176,33 @@ class FeatureIntake {
     return false;
   }
 
-  std::vector<SourceFeature> features;
   std::optional<Failure> failure;  ///< Of the first feature that has one, which ends the intake.
 
  private:
   void Take(const Json& item) {
-    SourceFeature& feature = features.emplace_back(Identify(item, features.size() + 1));
+    SourceFeature feature = Identify(item, ++count_);
     if (const Result<void> read = ReadGeometry(item, feature); !read) {
       failure = Failure{feature.description + ": " + read.Error().message};
+    } else {
+      take_(feature);
     }
   }
 
+  const std::function<void(const SourceFeature&)>& take_;
+  std::size_t count_ = 0;
   bool isAmongFeatures_ = false;
 };
 
 /// What `intake` leaves of the document.
-Result<Json> ParseJson(std::string_view text, FeatureIntake& intake) {
+Result<Json> ParseJson(std::istream& file, FeatureIntake& intake) {
+  constexpr int kLeastByteOfUtf16Mark = 0xFE;
   try {
-    return Result<Json>(Json::parse(text, std::ref(intake)));
-  } catch (const Json::exception& error) {
+    // Windows saves what a converter prints in UTF-16. No UTF-8 has a byte of its mark.
+    if (file.peek() >= kLeastByteOfUtf16Mark) {
+      return Result<Json>(Json::parse(PlainText(std::string(std::istreambuf_iterator(file), {})), std::ref(intake)));
+    }
+    return Result<Json>(Json::parse(file, std::ref(intake)));
+  } catch (const std::exception& error) {
     const std::string_view message = error.what();  // "[json.exception.kind.number] what is wrong"
     return Failure{std::string(TrimLeft(message.substr(message.find(']') + 1)))};
   }
@@ -198,14 +210,14 @@ Result<Json> ParseJson(std::string_view text, FeatureIntake& intake) {
 
 }  // namespace
 
-Result<std::vector<SourceFeature>> ParseGeoJson(std::string_view text) {
-  FeatureIntake intake;
-  const Result<Json> rest = ParseJson(text, intake);
+Result<void> ReadGeoJson(std::istream& file, const std::function<void(const SourceFeature&)>& take) {
+  FeatureIntake intake(take);
+  const Result<Json> rest = ParseJson(file, intake);
   if (!rest) return rest.Error();
   if (!MemberOf(*rest, "features").is_array()) return Failure{"not a GeoJSON FeatureCollection"};
-  if (Result<void> checked = CheckCrs(*rest); !checked) return checked.Error();
+  if (Result<void> checked = CheckCrs(*rest); !checked) return checked;
   if (intake.failure) return *std::move(intake.failure);
-  return std::move(intake.features);
+  return {};
 }
 
 }  // namespace plotvista::mkmap

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <istream>
 #include <map>
 #include <string>
 #include <string_view>
@@ -25,7 +26,8 @@ struct SourceFeature {
   std::vector<std::vector<MapPath>> polygons;  ///< The outer ring of each first.
 };
 
-/// Reads a FeatureCollection. A failure names the feature, or the place where the text stops being JSON.
-Result<std::vector<SourceFeature>> ParseGeoJson(std::string_view text);
+/// Reads a FeatureCollection, and hands over each feature by itself, as those of a country would not fit into memory
+/// together. A failure names the feature, or the place where the text stops being JSON in UTF-8.
+Result<void> ReadGeoJson(std::istream& file, const std::function<void(const SourceFeature&)>& take);
 
 }  // namespace plotvista::mkmap

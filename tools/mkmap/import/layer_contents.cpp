@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <map>
 #include <ranges>
 #include <set>
 
@@ -10,7 +9,6 @@
 #include "base/text.h"
 #include "mapstore/names/name_records.h"
 #include "tools/mkmap/import/area_cutter.h"
-#include "tools/mkmap/import/line_work.h"
 #include "tools/mkmap/import/sea.h"
 
 namespace plotvista::mkmap {
@@ -51,116 +49,6 @@ std::vector<MapPoint> PlacesOf(const SourceFeature& source) {
   return {CentreOf(BoundsOf(source.polygons.front().front()))};
 }
 
-class Sorter {
- public:
-  Sorter(const LayerTable& table, const UnitFrame& frame)
-      : table_(table), frame_(frame), contents_(table.layers.size()) {}
-
-  void Add(const SourceFeature& source) {
-    std::set<std::size_t> groupsServed;
-    for (std::size_t layer = table_.layers.size(); layer-- > 0;) {
-      const LayerRule& rule = table_.layers[layer];
-      if (!HasGeometry(source, rule.kind) || !rule.filter.Matches(source.tags)) continue;
-      if (groupsServed.insert(rule.group).second) AddToLayer(source, layer);
-    }
-    AddPointsOfInterest(source);
-  }
-
-  LayerContents Finish() && {
-    for (auto& [key, lines] : namedLines_) {
-      for (const Polyline& line : JoinLines(std::move(lines))) StoreLine(key.first, key.second, line);
-    }
-    return std::move(contents_);
-  }
-
- private:
-  void AddToLayer(const SourceFeature& source, std::size_t layer) {
-    const LayerRule& rule = table_.layers[layer];
-    const bool numbered = table_.groups[rule.group].role == GroupRole::RoadNumbers;
-    const std::string name = numbered ? RoadNumber(source.tags) : TextOfTag(source.tags, "name");
-    if (rule.kind == GeometryKind::Line) {
-      for (const MapPath& path : source.lines) AddLine(layer, name, path);
-    } else if (rule.kind == GeometryKind::Area) {
-      for (const std::vector<MapPath>& rings : source.polygons) StoreArea(layer, name, rings);
-    } else {
-      // A point's class is the priority of its label: where two collide, that of the upper layer stays.
-      for (const MapPoint point : source.points) {
-        StorePoint(layer, name, point, {.subtype = static_cast<std::uint8_t>(layer)});
-      }
-    }
-  }
-
-  void AddPointsOfInterest(const SourceFeature& source) {
-    for (const CategoryRule& category : table_.categories) {
-      const auto kind = std::ranges::find_if(
-          category.subcategories, [&](const SubcategoryRule& rule) { return rule.filter.Matches(source.tags); });
-      if (kind == category.subcategories.end()) continue;
-      const MapFeature poi{.subtype = static_cast<std::uint8_t>(kind - category.subcategories.begin() + 1),
-                           .category = static_cast<std::uint8_t>(&category - table_.categories.data() + 1)};
-      // The cursor and the search pass over what has no name.
-      const std::string name = TextOfTag(source.tags, "name");
-      for (const MapPoint place : PlacesOf(source)) {
-        StorePoint(category.layer, name.empty() ? kind->name : name, place, poi);
-      }
-      return;
-    }
-  }
-
-  void AddLine(std::size_t layer, const std::string& name, const MapPath& path) {
-    Polyline line;
-    for (const MapPoint point : path) line.push_back(frame_.ToUnits(point));
-    if (name.empty()) {
-      StoreLine(layer, name, line);
-    } else {
-      namedLines_[{layer, name}].push_back(std::move(line));
-    }
-  }
-
-  void StorePoint(std::size_t layer, const std::string& name, MapPoint point, MapFeature feature) {
-    feature.parts = {{Vertex{frame_.ToUnits(point)}}};
-    contents_[layer].push_back({std::move(feature), name});
-  }
-
-  void StoreLine(std::size_t layer, const std::string& name, const Polyline& line) {
-    for (const Polyline& piece : CutLine(SimplifyLine(line, kThinningUnits), kMostFeaturePoints)) {
-      if (piece.size() == 2 && piece.front() == piece.back()) continue;
-      std::vector<Vertex> vertices;
-      for (const UnitPoint point : piece) vertices.push_back({point});
-      contents_[layer].push_back({{.parts = {std::move(vertices)}}, name});
-    }
-  }
-
-  void StoreArea(std::size_t layer, const std::string& name, const std::vector<MapPath>& rings) {
-    Area area;
-    for (const MapPath& path : rings) {
-      Ring& ring = area.emplace_back();
-      for (const MapPoint point : path) ring.push_back({frame_.ToUnits(point)});
-    }
-    for (Area& piece : CutArea(std::move(area), kMostFeaturePoints)) {
-      contents_[layer].push_back({{.parts = std::move(piece)}, name});
-    }
-  }
-
-  const LayerTable& table_;
-  UnitFrame frame_;
-  LayerContents contents_;
-  std::map<std::pair<std::size_t, std::string>, std::vector<Polyline>> namedLines_;  ///< By layer and name.
-};
-
-/// As water without a name, out to the bounds of all else.
-void AddSea(LayerContents& contents, std::span<const SourceFeature> sources, const LayerTable& table,
-            const UnitFrame& frame) {
-  const std::optional<UnitBox> bounds = BoundsOf(contents);
-  std::vector<MapPath> rings = bounds ? CloseCoastlines(sources, frame.ToMap(*bounds)) : std::vector<MapPath>();
-  if (rings.empty()) return;
-  Sorter sorter(table, frame);
-  sorter.Add({.tags = {{"natural", "water"}}, .polygons = {std::move(rings)}});
-  LayerContents sea = std::move(sorter).Finish();
-  for (std::size_t layer = 0; layer < sea.size(); ++layer) {
-    std::ranges::move(sea[layer], std::back_inserter(contents[layer]));
-  }
-}
-
 }  // namespace
 
 std::optional<UnitBox> BoundsOf(const LayerContents& contents) {
@@ -174,12 +62,101 @@ std::optional<UnitBox> BoundsOf(const LayerContents& contents) {
   return bounds;
 }
 
-LayerContents SortIntoLayers(std::span<const SourceFeature> sources, const LayerTable& table, const UnitFrame& frame) {
-  Sorter sorter(table, frame);
-  for (const SourceFeature& source : sources) sorter.Add(source);
-  LayerContents contents = std::move(sorter).Finish();
-  AddSea(contents, sources, table, frame);
-  return contents;
+void LayerSorter::Add(const SourceFeature& source) {
+  if (const auto tag = source.tags.find("natural"); tag != source.tags.end() && tag->second == "coastline") {
+    coastlines_.insert(coastlines_.end(), source.lines.begin(), source.lines.end());
+    std::ranges::copy(source.polygons | std::views::join, std::back_inserter(coastlines_));
+  }
+  std::set<std::size_t> groupsServed;
+  for (std::size_t layer = table_.layers.size(); layer-- > 0;) {
+    const LayerRule& rule = table_.layers[layer];
+    if (!HasGeometry(source, rule.kind) || !rule.filter.Matches(source.tags)) continue;
+    if (groupsServed.insert(rule.group).second) AddToLayer(source, layer);
+  }
+  AddPointsOfInterest(source);
+}
+
+LayerContents LayerSorter::Finish() && {
+  for (auto& [key, lines] : namedLines_) {
+    for (const Polyline& line : JoinLines(std::move(lines))) StoreLine(key.first, key.second, line);
+  }
+  AddSea();
+  return std::move(contents_);
+}
+
+/// As water without a name, out to the bounds of all else.
+void LayerSorter::AddSea() {
+  const std::optional<UnitBox> bounds = BoundsOf(contents_);
+  if (!bounds) return;
+  std::vector<MapPath> rings = CloseCoastlines(std::move(coastlines_), frame_.ToMap(*bounds));
+  if (!rings.empty()) Add({.tags = {{"natural", "water"}}, .polygons = {std::move(rings)}});
+}
+
+void LayerSorter::AddToLayer(const SourceFeature& source, std::size_t layer) {
+  const LayerRule& rule = table_.layers[layer];
+  const bool numbered = table_.groups[rule.group].role == GroupRole::RoadNumbers;
+  const std::string name = numbered ? RoadNumber(source.tags) : TextOfTag(source.tags, "name");
+  if (rule.kind == GeometryKind::Line) {
+    for (const MapPath& path : source.lines) AddLine(layer, name, path);
+  } else if (rule.kind == GeometryKind::Area) {
+    for (const std::vector<MapPath>& rings : source.polygons) StoreArea(layer, name, rings);
+  } else {
+    // A point's class is the priority of its label: where two collide, that of the upper layer stays.
+    for (const MapPoint point : source.points) {
+      StorePoint(layer, name, point, {.subtype = static_cast<std::uint8_t>(layer)});
+    }
+  }
+}
+
+void LayerSorter::AddPointsOfInterest(const SourceFeature& source) {
+  for (const CategoryRule& category : table_.categories) {
+    const auto kind = std::ranges::find_if(
+        category.subcategories, [&](const SubcategoryRule& rule) { return rule.filter.Matches(source.tags); });
+    if (kind == category.subcategories.end()) continue;
+    const MapFeature poi{.subtype = static_cast<std::uint8_t>(kind - category.subcategories.begin() + 1),
+                         .category = static_cast<std::uint8_t>(&category - table_.categories.data() + 1)};
+    // The cursor and the search pass over what has no name.
+    const std::string name = TextOfTag(source.tags, "name");
+    for (const MapPoint place : PlacesOf(source)) {
+      StorePoint(category.layer, name.empty() ? kind->name : name, place, poi);
+    }
+    return;
+  }
+}
+
+void LayerSorter::AddLine(std::size_t layer, const std::string& name, const MapPath& path) {
+  Polyline line;
+  for (const MapPoint point : path) line.push_back(frame_.ToUnits(point));
+  if (name.empty()) {
+    StoreLine(layer, name, line);
+  } else {
+    namedLines_[{layer, name}].push_back(std::move(line));
+  }
+}
+
+void LayerSorter::StorePoint(std::size_t layer, const std::string& name, MapPoint point, MapFeature feature) {
+  feature.parts = {{Vertex{frame_.ToUnits(point)}}};
+  contents_[layer].push_back({std::move(feature), name});
+}
+
+void LayerSorter::StoreLine(std::size_t layer, const std::string& name, const Polyline& line) {
+  for (const Polyline& piece : CutLine(SimplifyLine(line, kThinningUnits), kMostFeaturePoints)) {
+    if (piece.size() == 2 && piece.front() == piece.back()) continue;
+    std::vector<Vertex> vertices;
+    for (const UnitPoint point : piece) vertices.push_back({point});
+    contents_[layer].push_back({{.parts = {std::move(vertices)}}, name});
+  }
+}
+
+void LayerSorter::StoreArea(std::size_t layer, const std::string& name, const std::vector<MapPath>& rings) {
+  Area area;
+  for (const MapPath& path : rings) {
+    Ring& ring = area.emplace_back();
+    for (const MapPoint point : path) ring.push_back({frame_.ToUnits(point)});
+  }
+  for (Area& piece : CutArea(std::move(area), kMostFeaturePoints)) {
+    contents_[layer].push_back({{.parts = std::move(piece)}, name});
+  }
 }
 
 }  // namespace plotvista::mkmap

@@ -1,13 +1,15 @@
 #pragma once
 
 #include <cstddef>
+#include <map>
 #include <optional>
-#include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "tools/mkmap/encode/record_encoder.h"
 #include "tools/mkmap/import/layer_table.h"
+#include "tools/mkmap/import/line_work.h"
 
 namespace plotvista::mkmap {
 
@@ -29,6 +31,29 @@ std::optional<UnitBox> BoundsOf(const LayerContents& contents);
 /// Lines of one name are joined and all are thinned by up to a unit, because a name is only written along a long
 /// segment. Large lines and areas are cut, and those too small for the frame's units left out. The sea beside
 /// coastlines is added as an area tagged natural=water.
-LayerContents SortIntoLayers(std::span<const SourceFeature> sources, const LayerTable& table, const UnitFrame& frame);
+class LayerSorter {
+ public:
+  /// The table must outlive it.
+  LayerSorter(const LayerTable& table, const UnitFrame& frame)
+      : table_(table), frame_(frame), contents_(table.layers.size()) {}
+
+  void Add(const SourceFeature& source);
+  LayerContents Finish() &&;
+
+ private:
+  void AddToLayer(const SourceFeature& source, std::size_t layer);
+  void AddPointsOfInterest(const SourceFeature& source);
+  void AddLine(std::size_t layer, const std::string& name, const MapPath& path);
+  void AddSea();
+  void StorePoint(std::size_t layer, const std::string& name, MapPoint point, MapFeature feature);
+  void StoreLine(std::size_t layer, const std::string& name, const Polyline& line);
+  void StoreArea(std::size_t layer, const std::string& name, const std::vector<MapPath>& rings);
+
+  const LayerTable& table_;
+  UnitFrame frame_;
+  LayerContents contents_;
+  std::map<std::pair<std::size_t, std::string>, std::vector<Polyline>> namedLines_;  ///< By layer and name.
+  std::vector<MapPath> coastlines_;
+};
 
 }  // namespace plotvista::mkmap

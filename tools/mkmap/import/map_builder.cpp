@@ -7,7 +7,6 @@
 #include "mapstore/recorddb/db_types.h"
 #include "tools/mkmap/encode/icon_set_encoder.h"
 #include "tools/mkmap/encode/name_db_encoder.h"
-#include "tools/mkmap/import/layer_contents.h"
 #include "tools/mkmap/import/map_profiles.h"
 
 namespace plotvista::mkmap {
@@ -88,20 +87,24 @@ Result<void> AppendLayersAndNames(const LayerTable& table, LayerContents content
 
 }  // namespace
 
-Result<std::vector<Member>> BuildMap(std::span<const SourceFeature> sources, const LayerTable& table,
-                                     const MapOptions& options) {
-  if (table.layers.size() > kMostLayers) return Failure{Format("a map has at most %zu layers", kMostLayers)};
-  const MapNaming naming = MapNaming::Of(options.slot);
-  const UnitFrame frame = MapDbSpec{.unit = naming.unit}.Frame();
-  LayerContents contents = SortIntoLayers(sources, table, frame);
+MapBuilder::MapBuilder(const LayerTable& table, MapOptions options)
+    : table_(table),
+      options_(std::move(options)),
+      naming_(MapNaming::Of(options_.slot)),
+      frame_(MapDbSpec{.unit = naming_.unit}.Frame()),
+      sorter_(table, frame_) {}
+
+Result<std::vector<Member>> MapBuilder::Build() && {
+  if (table_.layers.size() > kMostLayers) return Failure{Format("a map has at most %zu layers", kMostLayers)};
+  LayerContents contents = std::move(sorter_).Finish();
   const std::optional<UnitBox> bounds = BoundsOf(contents);
   if (!bounds) return Failure{"no feature has the tags of any layer"};
 
-  Result<std::vector<Member>> members = WriteMapProfiles(table, options, frame.ToMap(*bounds));
+  Result<std::vector<Member>> members = WriteMapProfiles(table_, options_, frame_.ToMap(*bounds));
   if (!members) return members;
-  const std::string_view icons = options.slot == ContainerSlot::Base ? kBaseIconsMember : kDetailIconsMember;
+  const std::string_view icons = options_.slot == ContainerSlot::Base ? kBaseIconsMember : kDetailIconsMember;
   members->push_back({std::string(icons), *EncodeIconSet({})});
-  const Result<void> appended = AppendLayersAndNames(table, std::move(contents), naming, *members);
+  const Result<void> appended = AppendLayersAndNames(table_, std::move(contents), naming_, *members);
   if (!appended) return appended.Error();
   return members;
 }

@@ -15,26 +15,14 @@ Place PlaceOf(MapPoint point) { return {point.x, point.y}; }
 
 bool IsClosed(const MapPath& path) { return path.front() == path.back(); }
 
-/// An island is often there twice, as a line and as an area.
-std::vector<MapPath> CollectCoastlines(std::span<const SourceFeature> sources) {
-  std::vector<MapPath> coasts;
-  std::set<Place> islands;
-  const auto add = [&](const MapPath& path) {
-    if (!IsClosed(path) || islands.insert(PlaceOf(std::ranges::min(path, {}, PlaceOf))).second) coasts.push_back(path);
-  };
-  for (const SourceFeature& source : sources) {
-    const auto tag = source.tags.find("natural");
-    if (tag == source.tags.end() || tag->second != "coastline") continue;
-    std::ranges::for_each(source.lines, add);
-    for (const std::vector<MapPath>& rings : source.polygons) std::ranges::for_each(rings, add);
-  }
-  return coasts;
-}
-
-/// Head to tail, never turning a piece round.
+/// Head to tail, never turning a piece round. An island is often there twice, as a line and as an area, and stays once.
 std::vector<MapPath> JoinCoastlines(std::vector<MapPath> pieces) {
   std::multimap<Place, MapPath> byStart;
-  for (MapPath& piece : pieces) byStart.emplace(PlaceOf(piece.front()), std::move(piece));
+  std::set<Place> islands;
+  for (MapPath& piece : pieces) {
+    if (IsClosed(piece) && !islands.insert(PlaceOf(std::ranges::min(piece, {}, PlaceOf))).second) continue;
+    byStart.emplace(PlaceOf(piece.front()), std::move(piece));
+  }
   for (auto& [start, coast] : byStart) {
     while (!IsClosed(coast)) {
       const auto next = byStart.find(PlaceOf(coast.back()));
@@ -114,8 +102,8 @@ double SignedArea(const MapPath& ring) {
 
 }  // namespace
 
-std::vector<MapPath> CloseCoastlines(std::span<const SourceFeature> sources, MapRect box) {
-  std::vector<MapPath> coasts = JoinCoastlines(CollectCoastlines(sources));
+std::vector<MapPath> CloseCoastlines(std::vector<MapPath> coastlines, MapRect box) {
+  std::vector<MapPath> coasts = JoinCoastlines(std::move(coastlines));
   for (const MapPoint point : coasts | std::views::join) box = box.UnitedWith({point, point});
   if (coasts.empty() || box.min.x == box.max.x || box.min.y == box.max.y) return {};
 
