@@ -43,10 +43,14 @@ TEST_F(SatelliteStores, AlmanacsAreSavedAndADamagedOneFallsBackAlone) {
   EXPECT_EQ(stored.I8(), 1);
 
   region[6 * 56 + 20] ^= 1;
+  const MutableByteSpan absurd = MutableByteSpan(region).subspan(8 * 56, 56);
+  ByteWriter(absurd.subspan(12), ByteOrder::Little).F32(1e30F);
+  ByteWriter(absurd.subspan(48), ByteOrder::Little).U16(ComputeWordCheck(absurd.first(48)));
   WriteStoredRegion(Region::Almanac, region);
   SaveAndRestart();
   EXPECT_EQ(GetAlmanacRecord(8), Almanac(1));
   EXPECT_EQ(GetAlmanacRecord(7), BuiltInAlmanac(7));
+  EXPECT_EQ(GetAlmanacRecord(9), BuiltInAlmanac(9));
   EXPECT_EQ(GetAlmanacRecord(32)->week, 1221);
   EXPECT_FALSE(GetAlmanacRecord(33));
 

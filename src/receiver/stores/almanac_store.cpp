@@ -1,5 +1,6 @@
 #include "receiver/stores/almanac_store.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/store/memory_file.h"
@@ -21,6 +22,8 @@ constexpr std::array kFloatFields{
     &AlmanacRecord::meanAnomaly,   &AlmanacRecord::sinInclination,    &AlmanacRecord::cosInclination,
     &AlmanacRecord::ascendingNode, &AlmanacRecord::argumentOfPerigee, &AlmanacRecord::meanMotion,
 };
+/// No number of an almanac is greater; a semi-major axis can come close.
+constexpr double kGreatestNumber = 8192.0 * 8192.0;
 
 auto& Records() { return AlmanacStore::Instance().records; }
 
@@ -36,6 +39,12 @@ Bytes Encode(const AlmanacRecord& record) {
   return bytes;
 }
 
+bool IsPossible(const AlmanacRecord& record) {
+  const auto isInRange = [&record](auto field) { return std::abs(record.*field) <= kGreatestNumber; };
+  return record.semiMajorAxis >= 0 && isInRange(&AlmanacRecord::nodeRate) &&
+         std::ranges::all_of(kFloatFields, isInRange);
+}
+
 std::optional<AlmanacRecord> Decode(ByteSpan bytes) {
   if (!HasValidWordCheck(bytes, kCheckOffset)) return std::nullopt;
   ByteReader in(bytes, ByteOrder::Little);
@@ -44,7 +53,7 @@ std::optional<AlmanacRecord> Decode(ByteSpan bytes) {
   for (const auto field : kFloatFields) record.*field = in.F32();
   record.week = in.I16();
   record.health = in.I8();
-  return record;
+  return IsPossible(record) ? std::optional(record) : std::nullopt;
 }
 
 void UpdateStoredRegion() {
