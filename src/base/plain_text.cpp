@@ -35,6 +35,12 @@ std::string Utf16ToUtf8(std::string_view file, ByteOrder order) {
   return text;
 }
 
+/// Nothing when that lacks a letter.
+std::optional<std::string> InWindows1252(std::string_view utf8) {
+  std::string text = Utf8ToWindows1252(utf8, '\0');
+  return text.find('\0') == std::string::npos ? std::optional(std::move(text)) : std::nullopt;
+}
+
 }  // namespace
 
 std::string PlainText(std::string_view file) {
@@ -56,13 +62,19 @@ std::string PlainWindows1252(std::string_view file) {
   text.resize(std::min(text.find_first_of(kPadding), text.size()));
   if (!IsUtf8(text)) return text;
   std::string converted;
-  for (const std::string_view line : Split(text, '\n')) {
-    const std::string ours = Utf8ToWindows1252(line, '\0');
-    converted.append(ours.find('\0') == std::string::npos ? ours : line).push_back('\n');
-  }
+  for (const std::string_view line : Split(text, '\n')) converted.append(FromUtf8(line)).push_back('\n');
   converted.pop_back();
   return converted;
 }
+
+std::string FromUtf8(std::string_view utf8) { return InWindows1252(utf8).value_or(std::string(utf8)); }
+
+std::string ToUtf8(std::string_view text) {
+  const bool isUtf8 = IsUtf8(text) && !InWindows1252(text);
+  return isUtf8 ? std::string(text) : Windows1252ToUtf8(text);
+}
+
+std::string EncodeFile(std::string_view utf8) { return InWindows1252(utf8).value_or(std::string(kMark).append(utf8)); }
 
 std::string WithDecimalPoint(std::string_view number) {
   std::string text(number);

@@ -18,6 +18,13 @@ std::string PlainUtf8(std::string_view file);
 /// stays in UTF-8, so that nothing is lost when the unit writes it back.
 std::string PlainWindows1252(std::string_view file);
 
+/// A text for the unit: in Windows-1252, or as it is where that lacks a letter. `ToUtf8` turns either back.
+std::string FromUtf8(std::string_view utf8);
+std::string ToUtf8(std::string_view text);
+
+/// A file that the unit writes: all in Windows-1252, or all in UTF-8 with a byte-order mark where that lacks a letter.
+std::string EncodeFile(std::string_view utf8);
+
 /// With a point where a comma is followed by a digit, for numbers in files that know no other comma: most of Europe
 /// writes "43,735".
 std::string WithDecimalPoint(std::string_view number);

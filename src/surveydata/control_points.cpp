@@ -32,16 +32,16 @@ std::optional<GeodeticPosition> ParseMark(const TextRow& row) {
 ControlPointRecord ToRecord(TextRow row) {
   row.resize(kColumnCount);
   ControlPointRecord::Id id;
-  if (!id.Append(TextOfCell(row[kId]))) id = "";
-  return {id, TextOfCell(row[kDescription]).c_str(), ParseMark(row)};
+  if (!id.Append(FromUtf8(TextOfCell(row[kId])))) id = "";
+  return {id, FromUtf8(TextOfCell(row[kDescription])).c_str(), ParseMark(row)};
 }
 
 /// What the record says no differently stays as the office wrote it, and so do the columns that the unit doesn't read.
 void Update(TextRow& row, const ControlPointRecord& point) {
   const ControlPointRecord present = ToRecord(row);
   if (row.size() < kColumnCount) row.resize(kColumnCount);
-  if (point.id != present.id) row[kId] = point.id.c_str();
-  if (point.description != present.description) row[kDescription] = point.description.c_str();
+  if (point.id != present.id) row[kId] = ToUtf8(point.id);
+  if (point.description != present.description) row[kDescription] = ToUtf8(point.description);
   if (!point.mark || point.mark == present.mark) return;
   row[kLatitude] = Format("%.10f", ToDegrees(point.mark->latLon.latitude));
   row[kLongitude] = Format("%.10f", ToDegrees(WrapToPi(point.mark->latLon.longitude)));

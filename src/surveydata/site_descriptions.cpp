@@ -16,7 +16,7 @@ std::string Fit(std::string_view description) {
   return std::string(Trim(description.substr(0, kLongestSiteDescription)));
 }
 
-std::string DescriptionIn(const TextRow& row) { return Fit(TextOfCell(row.front())); }
+std::string DescriptionIn(const TextRow& row) { return Fit(FromUtf8(TextOfCell(row.front()))); }
 
 }  // namespace
 
@@ -29,7 +29,7 @@ std::vector<std::string> GetSiteDescriptions() {
 }
 
 Result<void> AddSiteDescription(std::string_view description) {
-  const TextRow row{Fit(description)};
+  const TextRow row{ToUtf8(Fit(description))};
   if (row.front().empty()) return {};
   Result<std::vector<TextRow>> rows = ReadTextTable(kFileName);
   if (!rows) return rows.Error();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 #include "platform/files/unreadable_files.h"
 #include "platform/files/volumes.h"
@@ -30,7 +31,7 @@ std::string FormatLine(const TextRow& row) {
 
 Result<std::vector<TextRow>> ReadTextTable(std::string_view fileName) {
   const Folder& folder = VolumeFolder(Volume::Internal);
-  const std::optional<std::string> text = ReadTextIfPresent(folder, fileName);
+  const std::optional<std::string> text = ReadTextIfPresent(folder, fileName, PlainUtf8);
   std::vector<TextRow> rows;
   if (!text && folder.Has(fileName)) return Failure{FormatText(TextId::CannotOpenFile, fileName)};
   if (!text) return rows;
@@ -43,8 +44,9 @@ Result<std::vector<TextRow>> ReadTextTable(std::string_view fileName) {
 }
 
 Result<void> WriteTextTable(std::string_view fileName, const std::vector<TextRow>& rows) {
-  std::string text;
-  for (const TextRow& row : rows) text += FormatLine(row);
+  std::string lines;
+  for (const TextRow& row : rows) lines += FormatLine(row);
+  const std::string text = EncodeFile(lines);
   const Folder& folder = VolumeFolder(Volume::Internal);
   if (folder.Replace(fileName, AsBytes(text))) return {};
 

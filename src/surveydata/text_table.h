@@ -14,6 +14,7 @@ namespace plotvista {
 /// To which the unit adds rows. A file from the office may have more.
 inline constexpr std::size_t kSurveyTableCapacity = 100;
 
+/// In UTF-8, so that what the office wrote stays, whatever letters it has.
 using TextRow = std::vector<std::string>;
 
 // All or nothing, both ways. A failure's message is for a message box.

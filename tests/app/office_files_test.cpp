@@ -248,5 +248,27 @@ TEST_F(OfficeFiles, MeanTheSameHoweverTheyWereSaved) {
   }
 }
 
+/// Windows-1252 lacks the "ł".
+TEST_F(OfficeFiles, StayInOneEncodingWithEveryLetter) {
+  const std::string mark = "\xEF\xBB\xBF", glowna = "PIL1\tGłówna 5\r\n", gorna = "BM7\tGórna 7\r\n";
+  for (const std::string& saved : {glowna + gorna, mark + glowna + gorna, Encode(glowna + gorna, "UTF-16")}) {
+    WriteText(PathOf("ctrlpnt.dat"), saved);
+    EXPECT_TRUE(StoreControlPoint({"NEW", "T\xFCr", std::nullopt}));
+    EXPECT_EQ(ReadText(PathOf("ctrlpnt.dat")), mark + glowna + gorna + "NEW\tTür\r\n");
+    EXPECT_EQ(GetControlPoint("BM7")->description, "G\xF3rna 7");
+
+    WriteText(PathOf("sitedesc.dat"), saved);
+    EXPECT_TRUE(AddSiteDescription("T\xFCr"));
+    EXPECT_EQ(ReadText(PathOf("sitedesc.dat")), mark + glowna + gorna + "Tür\r\n");
+  }
+  EXPECT_TRUE(DeleteControlPoint("PIL1"));
+  EXPECT_EQ(ReadText(PathOf("ctrlpnt.dat")), "BM7\tG\xF3rna 7\r\nNEW\tT\xFCr\r\n");
+
+  // "Groß–Ost" would be UTF-8 by itself.
+  WriteText(PathOf("ctrlpnt.dat"), "PIL1\tGro\xDF\x96Ost\r\nBM7\tM\xFChle\r\n");
+  EXPECT_TRUE(StoreControlPoint({"NEW", "", std::nullopt}));
+  EXPECT_EQ(ReadText(PathOf("ctrlpnt.dat")), "PIL1\tGro\xDF\x96Ost\r\nBM7\tM\xFChle\r\nNEW\r\n");
+}
+
 }  // namespace
 }  // namespace plotvista::test

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/code_page.h"
-#include "base/plain_text.h"
 
 namespace plotvista {
 
@@ -33,10 +32,11 @@ void ReportReadableFile(std::string_view name) {
   if (UnreadableFiles::Exists()) UnreadableFiles::Instance().ReportReadable(name);
 }
 
-std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name) {
+std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name,
+                                             std::string (&decode)(std::string_view)) {
   if (const Result<Bytes> contents = folder.Read(name)) {
     ReportReadableFile(name);
-    return PlainWindows1252(AsText(*contents));
+    return decode(AsText(*contents));
   }
   if (folder.Has(name)) ReportUnreadableFile(name);
   return std::nullopt;

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/plain_text.h"
 #include "base/singleton.h"
 #include "platform/files/folder.h"
 
@@ -30,9 +31,10 @@ class UnreadableFiles : public Singleton<UnreadableFiles> {
 void ReportUnreadableFile(std::string_view name);
 void ReportReadableFile(std::string_view name);
 
-/// The text of a file that the user may have provided, in whatever editor: see `PlainWindows1252`. Nothing when it is
-/// missing; and when it cannot be read, which is reported.
-std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name);
+/// The text of a file that the user may have provided, in whatever editor. Nothing when it is missing; and when it
+/// cannot be read, which is reported.
+std::optional<std::string> ReadTextIfPresent(const Folder& folder, std::string_view name,
+                                             std::string (&decode)(std::string_view) = PlainWindows1252);
 
 /// As the application writes it.
 std::string FileNameOf(const std::filesystem::path& path);
