@@ -15,9 +15,10 @@ constexpr std::string_view kMark = "\xEF\xBB\xBF";
 constexpr std::string_view kPadding("\0\x1A", 2);
 
 /// Of a UTF-16 file: half of each line end is a zero, and mostly half of the first character, which tells where there
-/// is no mark.
+/// is no mark. More zeros after it are what a power cut leaves.
 std::optional<ByteOrder> OrderOfUtf16(std::string_view file) {
   if (file.size() < 2 || (file.size() > 2 && file.find('\0') == std::string_view::npos)) return std::nullopt;
+  if (file.substr(1).starts_with(std::string_view("\0\0\0", 3))) return std::nullopt;
   if (file.starts_with("\xFF\xFE") || (file[0] != '\0' && file[1] == '\0')) return ByteOrder::Little;
   if (file.starts_with("\xFE\xFF") || (file[0] == '\0' && file[1] != '\0')) return ByteOrder::Big;
   return std::nullopt;
@@ -59,7 +60,7 @@ std::string PlainUtf8(std::string_view file) {
 
 std::string PlainWindows1252(std::string_view file) {
   std::string text = PlainText(file);
-  text.resize(std::min(text.find_first_of(kPadding), text.size()));
+  text.resize(text.find_last_not_of(kPadding) + 1);
   if (!IsUtf8(text)) return text;
   std::string converted;
   for (const std::string_view line : Split(text, '\n')) converted.append(FromUtf8(line)).push_back('\n');

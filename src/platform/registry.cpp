@@ -54,6 +54,9 @@ bool SameKey(std::string_view a, std::string_view b) {
   return EqualsIgnoringCase(a, b);
 }
 
+/// What a power cut leaves of a file, or of its end. A value that breaks off there may be half a number.
+bool IsLost(std::string_view line) { return line.find('\0') != std::string_view::npos; }
+
 /// One line of the file. Only a line that holds a value has a name.
 struct Line {
   std::string_view text;
@@ -91,7 +94,7 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
     Line line{.text = raw, .key = key};
     if (content.starts_with('[') && content.ends_with(']')) {
       line.key = key = Trim(content.substr(1, content.size() - 2));
-    } else if (!content.empty() && !content.starts_with('#') && !content.starts_with(';')) {
+    } else if (!content.empty() && !content.starts_with('#') && !content.starts_with(';') && !IsLost(content)) {
       if (const std::size_t equals = content.find('='); equals != std::string_view::npos) {
         line.name = Trim(content.substr(0, equals));
         line.value = Trim(content.substr(equals + 1));
@@ -107,6 +110,8 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
 
 /// Why nothing will ever ask for what the line holds. That is no fault, as other programs may, but most likely a slip.
 std::optional<std::string> SlipIn(const Line& line, std::span<const std::string_view> otherKeys) {
+  if (IsLost(line.text)) return "what was here is lost, as after a power cut";
+  if (line.name.empty()) return std::nullopt;
   constexpr std::string_view kKeys[] = {kPortsKey, kActiveDriversKey, kDgpsConfigurationKey, kRadioConfigurationKey};
   const auto isOfLine = [&](std::string_view key) { return SameKey(line.key, key); };
   if (std::ranges::none_of(kKeys, isOfLine) && std::ranges::none_of(otherKeys, isOfLine)) {
@@ -128,7 +133,9 @@ Result<std::string> ReadChecked(const std::filesystem::path& file) {
 
 std::string JoinLines(const std::vector<Line>& lines) {
   std::string text;
-  for (const Line& line : lines) text.append(line.text).push_back('\n');
+  for (const Line& line : lines) {
+    if (!IsLost(line.text)) text.append(line.text).push_back('\n');
+  }
   return text;
 }
 
@@ -172,7 +179,7 @@ void Registry::ReportSlips(std::span<const std::string_view> otherKeys) const {
   int number = 0;
   for (const Line& line : *lines) {
     ++number;
-    const std::optional<std::string> slip = line.name.empty() ? std::nullopt : SlipIn(line, otherKeys);
+    const std::optional<std::string> slip = SlipIn(line, otherKeys);
     if (slip) ReportFailureOnce({Format("%s:%d: %s", file_.c_str(), number, slip->c_str())});
   }
 }
@@ -181,7 +188,7 @@ std::string Registry::GoodText() const {
   const std::lock_guard lock(mutex_);
   if (const Result<std::string> text = ReadChecked(file_)) {
     lastGoodText_ = *text;
-    ReportReadableFile(FileNameOf(file_));
+    IsLost(*text) ? ReportUnreadableFile(FileNameOf(file_)) : ReportReadableFile(FileNameOf(file_));
   } else {
     ReportFailureOnce(text.Error());
     ReportUnreadableFile(FileNameOf(file_));
@@ -201,6 +208,7 @@ std::optional<std::string> Registry::Read(std::string_view key, std::string_view
 Result<void> Registry::Write(std::string_view key, std::string_view name, std::string_view value) {
   for (const std::string_view part : {key, name, value}) {
     if (part.find('\n') != std::string_view::npos) return Failure{file_.native() + " cannot hold a line feed"};
+    if (IsLost(part)) return Failure{file_.native() + " cannot hold a zero byte"};
   }
   const std::lock_guard lock(mutex_);
   const Result<std::string> text = ReadChecked(file_);

@@ -53,6 +53,7 @@ TEST(PlainText, CostsNoCharacter) {
       {"\xFF\xFE", ""},
       {"\xFF\xFEP\r\nNEW\r\n", "\xFF\xFEP\r\nNEW\r\n"},  // Eight bits each, for all its beginning.
       {"7\0\0\0"s, "7"},
+      {"#\0\0\0\0\0\0\0\nKönig\n\0\0"s, "#\0\0\0\0\0\0\0\nK\xF6nig\n"s},  // After a power cut.
   };
   for (const auto& [file, text] : cases) EXPECT_EQ(PlainWindows1252(file), text);
 }

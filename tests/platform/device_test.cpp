@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/files/unreadable_files.h"
 #include "platform/process.h"
 #include "tests/support/device/test_device.h"
 
@@ -55,6 +56,35 @@ TEST(Registry, IsNotBegunAnewWhileItsMediumIsAway) {
   const Device device(folder.Path(), clock);
   EXPECT_FALSE(Registry::Instance().Load());
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "registry.ini"));
+}
+
+TEST(Registry, KeepsWhatAPowerCutHasLeft) {
+  const std::string zeros(4096, '\0');
+  const std::string ports = "[Ports]\nGPS2: = /dev/ttyS0\n";
+  const struct {
+    std::string damaged, left;
+  } cases[] = {
+      {zeros, ""},
+      {"#" + zeros + "\n" + ports, ports},
+      {ports + zeros, ports},
+      {ports + "COM1: = /dev/tty" + zeros, ports},  // Of "/dev/ttyS12", perhaps.
+      {ports + "COM1: = /dev/tty" + zeros + "S1\nCOM2: = /dev/ttyS2\n", ports + "COM2: = /dev/ttyS2\n"},
+  };
+  const test::TestDevice device;
+  UnreadableFiles unreadable;
+  Registry& registry = Registry::Instance();
+  const std::filesystem::path file = device.Root() / "registry.ini";
+  for (const auto& [damaged, left] : cases) {
+    WriteText(file, damaged);
+    EXPECT_TRUE(registry.Load());
+    EXPECT_EQ(registry.PortDevice("GPS2:").has_value(), !left.empty());
+    EXPECT_EQ(unreadable.TakeUntold(), "registry.ini");
+    EXPECT_EQ(registry.PortDevice("COM1:"), std::nullopt);
+    EXPECT_TRUE(registry.Write("New", "Baud", "4800"));
+    EXPECT_EQ(ReadRegistryString("New", "Baud", ""), "4800");
+    EXPECT_EQ(ReadText(file), left + "\n[New]\nBaud = 4800\n");
+  }
+  EXPECT_FALSE(registry.Write("New", "Baud", "4800" + zeros));
 }
 
 TEST(Registry, FollowsEditsAndKeepsComments) {
