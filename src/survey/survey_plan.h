@@ -8,9 +8,6 @@
 
 namespace plotvista {
 
-/// How a post-processed rover gets its first ambiguities. The numbers are those of `setting::SurveyOption`.
-enum class SurveyStart { None = kNoInitialisation, Bar, KnownPoint };
-
 /// The kind of survey that the settings ask for. Each receiver mode has its own kinds; navigating units may record for
 /// post-processing.
 struct SurveyPlan {

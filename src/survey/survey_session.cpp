@@ -143,7 +143,9 @@ Result<void> SurveySession::Begin() {
     timeOnSite_ = onBar ? kTimeOnBar : std::chrono::seconds(ReadSettings(setting::TimeOnSite));
   }
   if (plan_.kind == SurveyKind::Static) OccupyStaticSite();
-  if (!plan_.realTime || activity_ == Activity::Tracing) return TheRawDataRecorder().SetRawDataSite({}, onBar);
+  if (!plan_.realTime || activity_ == Activity::Tracing) {
+    return TheRawDataRecorder().SetRawDataSite({}, initialises ? plan_.start : SurveyStart::None);
+  }
 
   // The engine finds out by itself that the pole stands. Told so now, it would take the last steps, which a late base
   // has it work through only after the arrival, for cycle slips.

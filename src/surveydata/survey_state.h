@@ -14,8 +14,8 @@
 
 namespace plotvista {
 
-/// The value of `setting::SurveyOption` for a kinematic survey that sets off without initialising on a mark.
-inline constexpr int kNoInitialisation = 30;
+/// How a post-processed rover gets its first ambiguities. The numbers are those of `setting::SurveyOption`.
+enum class SurveyStart { None = 30, Bar, KnownPoint };
 
 /// What a base station sends.
 struct BaseStationPlan {

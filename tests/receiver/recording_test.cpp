@@ -173,7 +173,7 @@ TEST_F(Recording, SitesAndNotesFollowTheHeader) {
   WriteSettings(setting::AntennaHeight, 1.5);
   TheSurveyState().newSiteEntered = true;
   EXPECT_FALSE(recorder_.WriteRawDataEvent("%EARLY\r\n"));
-  ASSERT_TRUE(recorder_.SetRawDataSite({}, true));
+  ASSERT_TRUE(recorder_.SetRawDataSite({}, SurveyStart::Bar));
   ASSERT_TRUE(recorder_.StartRawDataSession());
   recorder_.RecordReceiverEphemeris('A', {});
   Advance(5s);
@@ -209,7 +209,7 @@ TEST_F(Recording, AKinematicSiteIsStaticOnlyWhileItInitialises) {
   ASSERT_TRUE(recorder_.StartRawDataSession());
   RecordSeconds(1);
   const std::tuple<bool, int, const char*> cases[] = {
-      {false, 0, "%FTR=1"}, {true, 0, "%FTR=0"}, {true, kNoInitialisation, "%FTR=1"}};
+      {false, 0, "%FTR=1"}, {true, 0, "%FTR=0"}, {true, static_cast<int>(SurveyStart::None), "%FTR=1"}};
   for (const auto& [occupying, option, line] : cases) {
     TheSurveyState().occupying = occupying;
     WriteSettings(setting::SurveyOption, option);
@@ -254,28 +254,34 @@ TEST_F(Recording, AFullVolumeWarnsThenEndsTheSessionOnAWholeRecord) {
 }
 
 TEST_F(Recording, OfADayTheLastHoursGoAlongWithAllThatTheOfficeNeedsForThem) {
-  constexpr int kEpochs = 40'000, kSatellites = 14;
+  constexpr int kEpochs = 40'000, kSatellites = 14, kToPillar = 20, kOnPillar = 10;
   InsertCard();
   WriteSettings(setting::DataVolume, DataVolume::Card);
   SetStatus(Status::GpsTimeKnown);
   for (int prn = 32; prn > 32 - kSatellites; --prn) Broadcast(prn, 10);
-  ASSERT_TRUE(recorder_.SetRawDataSite("BASE"));
+  ASSERT_TRUE(recorder_.SetRawDataSite("????"));
   ASSERT_TRUE(recorder_.StartRawDataSession());
   MeasurementEpoch epoch = MakeEpoch(kSatellites);
+  const int atPillar = epoch.solution.millisecondsOfWeek + 1000 * kToPillar;
   for (int i = 0; i < kEpochs; ++i, epoch.solution.millisecondsOfWeek += 1000, Advance(1s)) {
     if (i == kEpochs / 2) RemoveCard();
     if (i == kEpochs / 2 + 1) {
       EXPECT_EQ(Read("R__12B26.360").epochs.size(), kEpochs / 2 + 1u) << "half a day goes along whole";
       InsertCard();
     }
+    if (i == kToPillar) std::ignore = recorder_.SetRawDataSite("PIL1", SurveyStart::KnownPoint);
+    if (i == kToPillar + kOnPillar) std::ignore = recorder_.SetRawDataSite("LINE");
     recorder_.RunRecordingCycle(epoch, true);
   }
   ASSERT_TRUE(recorder_.SecureRawData(Volume::Card));
   recorder_.StopRawDataSession();
 
   const test::OfficeRawFile file = test::ReadRawFileInTheOffice(PathOf("R__12C26.360", Volume::Card));
-  EXPECT_TRUE(file.order.starts_with("HNN")) << file.order.substr(0, 9);
-  EXPECT_THAT(file.notes, ElementsAre(HasSubstr("%FTR=0,BASE"), HasSubstr("%ANI=")));
+  const std::string initialisation = 'M' + std::string(kSatellites, 'E') + std::string(kOnPillar - 1, 'M');
+  EXPECT_TRUE(file.order.starts_with("HNNN" + initialisation + 'N')) << file.order.substr(0, 40);
+  EXPECT_EQ(file.epochs.front().milliseconds, atPillar);
+  EXPECT_THAT(file.notes,
+              ElementsAre(HasSubstr("????"), HasSubstr("%ANI="), HasSubstr("%FTR=0,PIL1"), HasSubstr("LINE")));
   EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(kEpochs * 9u / 10), testing::Lt(kEpochs * 1u)));
   std::set<int> orbits;
   for (const auto& [prn, block] : file.ephemerides) orbits.insert(prn);

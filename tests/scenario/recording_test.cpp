@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "core/store/storage_volume.h"
+#include "receiver/recording/raw_data_recorder.h"
 #include "tests/scenario/recording_day.h"
 #include "tests/support/storage/file_rights.h"
 
@@ -181,6 +182,25 @@ const std::vector<Event> kOfASurveyOnTheCard = {
      }},
 };
 
+std::vector<Activity> SurveysFromAPillar() {
+  std::vector<Activity> surveys = kSurveysOnTheCard;
+  std::erase_if(surveys, [](const Activity& survey) { return !std::string_view(survey.name).ends_with("FromPillar"); });
+  return surveys;
+}
+
+/// Half of what is free is less than has been recorded.
+void PullCardWithLittleRoomLeft(RecordingDay& day) {
+  day.RunFor(20s);
+  const std::string file = TheRawDataRecorder().FileName(Volume::Card).value();
+  day.FillVolume(Volume::Internal, file_size(day.PathOf(file, Volume::Card)) * 7 / 4);
+  day.PullCard();
+}
+
+const std::vector<Event> kOfASurveyFromAPillar = {
+    {"PulledWithLittleRoomLeft", Event::GoesOn, "to internal memory", PullCardWithLittleRoomLeft,
+     [](RecordingDay& day) { day.FillVolume(Volume::Internal, kPlenty); }},
+};
+
 /// "Repeat Feature" ends the one, whose raw data find no room. Then the card refuses the next one.
 void RepeatWithoutRoomForRawData(RecordingDay& day) {
   day.FillVolume(Volume::Internal, 0);
@@ -225,6 +245,7 @@ INSTANTIATE_TEST_SUITE_P(Program, Recording,
                          Cells({kSurveysOnTheCard, kJobsOnTheCard, kJobsInTheMemory, kOfTheUnit}, kOfTheProgram),
                          kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(SurveyOnTheCard, Recording, Cells({kSurveysOnTheCard}, kOfASurveyOnTheCard), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(FromAPillar, Recording, Cells({SurveysFromAPillar()}, kOfASurveyFromAPillar), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(JobOnTheCard, Recording, Cells({kJobsOnTheCard}, kOfAJobOnTheCard), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(JobInTheMemory, Recording, Cells({kJobsInTheMemory}, kOfAJobInTheMemory), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(Job, Recording, Cells({kJobsOnTheCard, kJobsInTheMemory}, kOfAJob), kNameOfCell);

@@ -15,7 +15,6 @@
 #include "receiver/solution/engine_interface.h"
 #include "surveydata/control_points.h"
 #include "surveydata/site_id.h"
-#include "surveydata/survey_state.h"
 
 namespace plotvista {
 namespace {
@@ -32,7 +31,7 @@ std::optional<bool> IsMovingSite(std::string_view name) {
   switch (ReadSettings(setting::SurveyKind)) {
     case SurveyKind::Static: return false;
     case SurveyKind::Kinematic:
-      return !TheSurveyState().occupying || ReadSettings(setting::SurveyOption) == kNoInitialisation;
+      return !TheSurveyState().occupying || ReadSettings(setting::SurveyOption) == static_cast<int>(SurveyStart::None);
     case SurveyKind::StopAndGo: return name == kUnnamedSite;
     default: return std::nullopt;
   }
@@ -62,11 +61,16 @@ std::uint64_t RoomOn(Volume volume) { return QueryVolumeSpace(volume).value_or(V
 }  // namespace
 
 void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
-  while (bytesKept > room) {
-    const auto oldest = std::find_if_not(records.begin() + 1, records.end(), IsRawTextRecord);
-    if (oldest == records.end()) return;
-    bytesKept -= oldest->size();
-    records.erase(oldest);
+  bool initialises = false;
+  for (std::ptrdiff_t i = 1; bytesKept > room && i < std::ssize(records);) {
+    const Bytes& record = records[i];
+    if (IsRawSiteRecord(record)) initialises = record == initialisation;
+    if (initialises || IsRawTextRecord(record)) {
+      ++i;
+    } else {
+      bytesKept -= record.size();
+      records.erase(records.begin() + i);
+    }
   }
 }
 
@@ -159,16 +163,18 @@ std::optional<std::string> RawDataRecorder::FileName(std::optional<Volume> volum
 void RawDataRecorder::BeginSite(std::string note) {
   siteNote_ = std::move(note);
   siteNoteIsDue_ = true;
+  siteInitialises_ = false;
   epochCountAtSite_ = 0;
 }
 
-Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, bool onInitialiserBar) {
+Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, SurveyStart start) {
   const std::string siteName = name ? std::string(name->substr(0, kLongestSiteName)) : ReadSettings(setting::PointName);
   {
     const Lock lock = LockRawLog();
     siteMoves_ = IsMovingSite(siteName).value_or(siteMoves_);
-    BeginSite(FormatSiteNote({siteName, siteMoves_, onInitialiserBar}, ReadSettings(setting::SiteDescription),
+    BeginSite(FormatSiteNote({siteName, siteMoves_, start == SurveyStart::Bar}, ReadSettings(setting::SiteDescription),
                              ReadAntennaSetup()));
+    siteInitialises_ = start != SurveyStart::None;
     if (HasStatus(Status::GpsTimeKnown)) {
       const double now = GetGpsTimeFloat().seconds;
       if (!siteSetAt_) siteSetAt_ = now;
@@ -257,6 +263,10 @@ bool RawDataRecorder::WriteRawFileHeader(int week) {
 bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
   if (!siteNoteIsDue_ || session_->records.empty()) return true;
   if (!WriteNote(siteNote_, siteSetAt_.value_or(secondsOfWeek))) return false;
+  if (siteInitialises_) {
+    session_->initialisation = session_->records.back();
+    session_->ephemerides = {};  // So that it has its own.
+  }
   siteNoteIsDue_ = false;
   siteSetAt_.reset();
   return true;

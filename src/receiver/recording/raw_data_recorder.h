@@ -11,6 +11,7 @@
 #include "receiver/recording/ephemeris_schedule.h"
 #include "receiver/recording/raw_records.h"
 #include "receiver/recording/record_file.h"
+#include "surveydata/survey_state.h"
 
 namespace plotvista {
 
@@ -50,9 +51,9 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   /// The following measurements are made at `name`, by default the point name of the settings. The site goes into the
   /// file as soon as there is a file and a time, with the description and the antenna height that the settings have
-  /// now. A site that the user has just entered becomes a control point: only that can fail, and then the user is to be
-  /// told.
-  Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, bool onInitialiserBar = false);
+  /// now. With a `start` the later sites rest on this one. A site that the user has just entered becomes a control
+  /// point: only that can fail, and then the user is to be told.
+  Result<void> SetRawDataSite(std::optional<std::string_view> name = {}, SurveyStart start = SurveyStart::None);
 
   /// Writes a note: lines that begin with "%" and end with CR LF. False without a file, and for a note too long for its
   /// record. One that names the site ("%FTR=") is kept for the next session.
@@ -69,8 +70,9 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     std::optional<RecordFile> file;
     std::string receiverId;
     /// With which the next file begins. Of a recording that takes days, or where there is little room, the oldest data
-    /// are left out, but no note.
+    /// are left out, but no note, and not the initialisation.
     std::deque<Bytes> records;
+    Bytes initialisation;  ///< the site record of the last one
     std::uint64_t bytesKept = 0;
     std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
     bool antennaChanged = false;
@@ -106,6 +108,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
 
   // The present site. It may be set before its session starts.
   bool siteMoves_ = false;
+  bool siteInitialises_ = false;
   std::string siteNote_;
   bool siteNoteIsDue_ = false;       ///< The open session lacks it.
   std::optional<double> siteSetAt_;  ///< GPS seconds of week, unless the next record tells

@@ -156,6 +156,10 @@ std::optional<Bytes> BuildRawTextRecord(std::string_view note, std::optional<dou
 
 bool IsRawTextRecord(ByteSpan record) { return AsText(record).starts_with(kTextTag); }
 
+bool IsRawSiteRecord(ByteSpan record) {
+  return IsRawTextRecord(record) && AsText(record).find("%FTR=") != std::string_view::npos;
+}
+
 std::string FormatSiteNote(const RawSite& site, std::string_view description, const AntennaSetup& antenna) {
   std::string note = Format("%%FTR=%d,%s,", site.moving, site.name.c_str()).append(description).append("\r\n");
   if (site.onInitialiserBar) note += Format("%%INB=%s\r\n", site.name.c_str());
