@@ -510,6 +510,23 @@ TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {
   for (const AlarmRecord& alarm : GetActiveAlarms()) EXPECT_NE(alarm.text, "Out of data memory. Logging stopped");
 }
 
+TEST_F(SurveyMishaps, ACardWithTooLittleRoomForTheRawDataIsNotCalledMissing) {
+  InsertCard();
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::PostProcessing);
+  RunFor(400s);
+  FillVolume(Volume::Card, 150'000);
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  NewJob("Post-processing");
+  Choose({"Str Light"});
+  RunFor(5s);
+  PressDone();
+  Screen().Refresh();
+  Screen().ExpectTexts({"Not enough space", "to internal memory"});
+  Screen().ExpectTidy("card-without-room");
+  EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Internal);
+}
+
 TEST_F(SurveyMishaps, APostProcessingJobRecordsAgainWithItsNextFeature) {
   const auto fillTheVolumeForAWhile = [this] {
     FillVolume(Volume::Internal, 0);

@@ -10,6 +10,7 @@
 #include "core/values/date_time.h"
 #include "platform/files/volumes.h"
 #include "platform/time/gps_time_base.h"
+#include "texts/format_text.h"
 #include "texts/texts.h"
 
 namespace plotvista {
@@ -25,6 +26,11 @@ void UpdateAlarm(AlarmType type, bool raise, TextId title, std::string_view text
 
 std::string_view TextOf(StorageFailure cause, TextId outOfSpace) {
   return Text(cause == StorageFailure::OutOfSpace ? outOfSpace : TextId::ErrorWritingFile);
+}
+
+void ShowCardAlarm(std::string_view text) {
+  const AlarmRecord alarm = MakeAlarm(AlarmType::AlarmNoSdCard, Text(TextId::AlarmTitleRecording), text);
+  if (!AddActiveAlarm(alarm)) PostAlarmNotice(alarm);
 }
 
 std::string_view PresetLabel(const Setting<int>& preset) {
@@ -114,9 +120,11 @@ void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {
 
 void RaiseNoSdCardAlarm() {
   const bool isLocked = IsVolumePresent(Volume::Card) && !IsVolumeWritable(Volume::Card);
-  const TextId text = isLocked ? TextId::LockedCardLoggingToInternal : TextId::NoCardLoggingToInternal;
-  const AlarmRecord alarm = MakeAlarm(AlarmType::AlarmNoSdCard, Text(TextId::AlarmTitleRecording), Text(text));
-  if (!AddActiveAlarm(alarm)) PostAlarmNotice(alarm);
+  ShowCardAlarm(Text(isLocked ? TextId::LockedCardLoggingToInternal : TextId::NoCardLoggingToInternal));
+}
+
+void RaiseFullCardAlarm() {
+  ShowCardAlarm(FormatPattern("%s$%s", {Text(TextId::NotEnoughSpace), Text(TextId::LoggingToInternal)}));
 }
 
 }  // namespace plotvista

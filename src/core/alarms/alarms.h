@@ -30,5 +30,7 @@ void UpdateLoggingMemoryFullAlarm(bool raise, StorageFailure cause = StorageFail
 void UpdateFileTransferAlarm(bool raise, std::string_view fileName = {});
 /// Also for a card that is write-protected. Shown again each time.
 void RaiseNoSdCardAlarm();
+/// The same for one that lacks room for what must be on it together.
+void RaiseFullCardAlarm();
 
 }  // namespace plotvista

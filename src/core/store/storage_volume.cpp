@@ -9,9 +9,9 @@
 namespace plotvista {
 namespace {
 
-void LeaveCard() {
+void LeaveCard(void (&raiseAlarm)() = RaiseNoSdCardAlarm) {
   WriteSettings(setting::DataVolume, DataVolume::Internal);
-  RaiseNoSdCardAlarm();
+  raiseAlarm();
   std::ignore = SaveMemoryFile();  // After a kill, a job is looked for on the volume that is chosen.
 }
 
@@ -34,6 +34,10 @@ Volume SettleStorageVolume() {
 Volume SettleVolumeToRead() {
   if (GetChosenVolume() == Volume::Card && !IsVolumePresent(Volume::Card)) LeaveCard();
   return GetChosenVolume();
+}
+
+void LeaveFullCard() {
+  if (GetChosenVolume() == Volume::Card && IsVolumeWritable(Volume::Card)) LeaveCard(RaiseFullCardAlarm);
 }
 
 std::optional<Volume> FindVolumeToGoOn(const File& file, Volume volume) {

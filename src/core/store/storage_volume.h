@@ -27,6 +27,10 @@ Volume SettleStorageVolume();
 /// back in the same way.
 Volume SettleVolumeToRead();
 
+/// When a recording stays in the internal memory because the card lacks room for all of it: the setting falls back
+/// there too, so that what belongs to it follows.
+void LeaveFullCard();
+
 /// After `file`, on `volume`, has refused a write: where the recording goes on in another file, of which an alarm tells
 /// when that is no longer the card. Nothing when the recording ends.
 std::optional<Volume> FindVolumeToGoOn(const File& file, Volume volume);

@@ -140,7 +140,11 @@ bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
   if (session_ && volume && session_->file->volume != volume) {
     // Where a card has no room for all of them, the data stay, and the job comes to them.
     const std::uint64_t needed = volume == Volume::Card ? session_->bytesKept : 0;
-    if (RoomOn(*volume) > needed) BeginFileOn(*volume);
+    if (RoomOn(*volume) > needed) {
+      BeginFileOn(*volume);
+    } else if (volume == Volume::Card) {
+      LeaveFullCard();
+    }
   }
   while (session_ && !session_->file->stream.FlushFile()) BeginFile();
   return session_ && (!volume || session_->file->volume == volume);
