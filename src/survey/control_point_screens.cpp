@@ -22,6 +22,17 @@ namespace {
 
 bool IsPositionMeasured() { return !HasStatus(Status::SimulatorRunning) && HasStatus(Status::PositionAvailable); }
 
+double MetresBetween(const GeodeticPosition& from, const GeodeticPosition& to) {
+  const Ecef way = GeodeticToEcef(from) - GeodeticToEcef(to);
+  return std::hypot(way.x, way.y, way.z);
+}
+
+std::string FormatWay(double metres) {
+  constexpr double kFar = 100;  // From here on, whole metres or kilometres say enough.
+  return metres < kFar ? FormatSurveyLength(metres)
+                       : FormatDistance(static_cast<float>(metres), ReadSettings(setting::DistanceUnit));
+}
+
 class ControlPointScreen : public FormScreen, public UnsavedChanges {
  public:
   explicit ControlPointScreen(const ControlPointRecord& point)
@@ -86,7 +97,11 @@ class ControlPointScreen : public FormScreen, public UnsavedChanges {
   /// A fix has it only for the ground that it stands on.
   bool ConfirmElevation() const {
     constexpr double kSameGround = 1;  // Metres.
-    return IsPositionFixed() ? ConfirmDistance(ShownMark(), LastMark(), kSameGround) : ConfirmFixAsControlPoint();
+    const double metres = MetresBetween(ShownMark(), LastMark());
+    if (IsPositionFixed() && metres <= kSameGround) return true;
+    const std::string elevation = FormatSurveyLength(ToDisplayDatum(ShownMark()).height);
+    return AskQuestion(FormatText(TextId::AskElevationOfFix, elevation, GetSolutionTypeLabel(), FormatWay(metres)),
+                       TextId::Warning);
   }
 
   /// To leave the place that is offered is to choose the current position.
@@ -164,14 +179,8 @@ std::optional<GeodeticPosition> TakeCurrentMark() {
 }
 
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible) {
-  const Ecef way = GeodeticToEcef(position) - GeodeticToEcef(fix);
-  const double distance = std::hypot(way.x, way.y, way.z);
-  if (distance <= plausible) return true;
-  constexpr double kFar = 100;  // From here on, whole metres or kilometres say enough.
-  const std::string shown = distance < kFar
-                                ? FormatSurveyLength(distance)
-                                : FormatDistance(static_cast<float>(distance), ReadSettings(setting::DistanceUnit));
-  return AskQuestion(FormatText(TextId::AskFarFromFix, shown), TextId::Warning);
+  const double metres = MetresBetween(position, fix);
+  return metres <= plausible || AskQuestion(FormatText(TextId::AskFarFromFix, FormatWay(metres)), TextId::Warning);
 }
 
 bool IsPositionFixed() {

@@ -56,7 +56,7 @@ class BaseStationTest : public testing::Test, protected FedUnit {
     Choose({"Enter Coordinates"});
     Enter("Position", {"434407.5", "0072513.5"});
     Screen().Press(Key::Escape);
-    Screen().ExpectTexts({"not Fixed"});
+    Screen().ExpectTexts({"No elevation typed"});
   }
 
   void StopTheBase() {
@@ -682,7 +682,9 @@ TEST_F(BaseStationTest, ASurveysNextSiteTakesNothingFromTheLastOne) {
 
 TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   Begin();
+  StandAt({At(0, 0), kHeight});
   MakeAControlPointWithoutElevation();
+  Screen().ExpectTexts({"59.931m", "Fixed", "57.1"});
   Screen().Press(Key::Enter);
   EXPECT_FALSE(GetControlPoint("NEW1").value().mark);
 

@@ -122,7 +122,7 @@ TEST_F(SetupByKeys, ClosingTheWindowAsksForWhatAnEditorStillHolds) {
          OpenSetup({"Coord System", "Primary", "Format", "User Grid", "User Grid", "Projection", "Polyconic"});
        },
        [] { return GetUserGrid(PositionDisplay::Primary).kind == ProjectionKind::Polyconic; }},
-      {"not Fixed",
+      {"No elevation typed",
        [&] {
          Screen().Press(Key::Survey);
          for (const char* row : {"Control Points", "New"}) Screen().Choose(row);

@@ -490,6 +490,17 @@ TEST_P(SurveyLayoutTest, BaseInitialisationAndControlPoints) {
   OpenBaseStation();
   OpenRow(0);
   Check("base-without-position");
+  CloseAll();
+
+  Run(CommandId::SurveySettings);
+  screen.Press({Key::End, Key::Enter});
+  for (const int row : {3, 1, 1}) OpenRow(row);
+  for (const std::string_view line : {"434407.5", "0072513.5"}) {
+    screen.Type(line);
+    screen.Press(Key::Enter);
+  }
+  screen.Press(Key::Escape);
+  Check("point-without-elevation");
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, SurveyLayoutTest, testing::Range(0, static_cast<int>(Language::Custom)));
