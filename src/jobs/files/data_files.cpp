@@ -64,17 +64,25 @@ FileList ListDataFilesThat(Volume volume, std::predicate<FileListEntry> auto wan
   return files;
 }
 
-bool IsSameOnSdCard(const std::string& name) {
+/// Whether all of `part` from `offset` on stands in `whole` too. False also when either cannot be read.
+bool IsBeginningOf(const File& whole, const File& part, std::uint64_t offset = 0) {
   constexpr std::size_t kChunkSize = 1 << 16;
-  Result<File> ours = OpenFileOnVolume(name, Volume::Internal);
-  Result<File> onCard = OpenFileOnVolume(name, Volume::Card);
-  bool same = ours && onCard && ours->Size() == onCard->Size();
-  Bytes chunk(kChunkSize), chunkOnCard(kChunkSize);
-  while (same && !ours->IsEndOfFile()) {
-    const std::size_t count = ours->ReadFileBytes(chunk);
-    same = count > 0 && onCard->ReadFileBytes(chunkOnCard) == count && chunk == chunkOnCard;
+  Bytes chunk(kChunkSize), other(kChunkSize);
+  while (offset < part.Size()) {
+    const std::size_t count = part.ReadAt(offset, chunk);
+    other.resize(count);
+    if (count == 0 || whole.ReadAt(offset, other) != count || !std::equal(other.begin(), other.end(), chunk.begin())) {
+      return false;
+    }
+    offset += count;
   }
-  return same;
+  return true;
+}
+
+bool IsSameOnSdCard(const std::string& name) {
+  const Result<File> ours = OpenFileOnVolume(name, Volume::Internal);
+  const Result<File> onCard = OpenFileOnVolume(name, Volume::Card);
+  return ours && onCard && ours->Size() == onCard->Size() && IsBeginningOf(*ours, *onCard);
 }
 
 /// Where each file is on the card, or is to be.
@@ -206,18 +214,14 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
     std::error_code error;
     const bool isMissing = !places[i].empty() && !exists(places[i], error) && !error;
     if (isMissing && IsVolumePresent(Volume::Card)) continue;  // It is new there.
-    const Result<Bytes> onCard = ReadWholeFile(places[i]), ours = VolumeFolder(Volume::Internal).Read(file.name);
-    if (!onCard || !ours) {
-      names.push_back(file.name);  // What would be lost is unknown.
-      continue;
-    }
+    const Result<File> onCard = File::Open(places[i], OpenMode::Read);
+    const Result<File> ours = OpenFileOnVolume(file.name, Volume::Internal);
     // Surveys and jobs only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its
     // points.
     const bool grows = isSurvey || isNamed(kJobExtension);
-    const auto work = std::views::drop(isSurvey ? VectorFileHeader::kSize : 0);
-    const auto workOnCard = *onCard | work;
-    const bool isBeginning = std::ranges::mismatch(workOnCard, *ours | work).in1 == workOnCard.end();
-    if (!isBeginning || (!grows && onCard->size() != ours->size())) names.push_back(file.name);
+    const bool isOurs = onCard && ours && (grows || onCard->Size() == ours->Size()) &&
+                        IsBeginningOf(*ours, *onCard, isSurvey ? VectorFileHeader::kSize : 0);
+    if (!isOurs) names.push_back(file.name);
   }
   return names;
 }

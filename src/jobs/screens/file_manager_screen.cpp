@@ -139,7 +139,7 @@ void FileManagerScreen::Copy(FileList files) {
   bool hasAsked = false;
   do {
     hasAsked = false;
-    for (const std::string& name : FilesWithOwnWorkOnSdCard(files.entries)) {
+    for (const std::string& name : ShowPleaseWait([&files] { return FilesWithOwnWorkOnSdCard(files.entries); })) {
       if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
       const bool isLeftOut = std::ranges::count(files.entries, name, &FileListEntry::name) == 0;
       const Folder& card = VolumeFolder(Volume::Card);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/jobs/logging/job_fixture.h"
+#include "tests/support/heap/allocation_count.h"
 #include "tests/support/storage/bad_sectors.h"
 
 namespace plotvista::test {
@@ -85,6 +86,33 @@ TEST_F(DataFilesTest, WhatIsOnACardThatIsAwayForAMomentIsNotReplacedUnasked) {
   const bool isAsked = !FilesWithOwnWorkOnSdCard(files.entries).empty();
   InsertCard();
   EXPECT_TRUE(isAsked || !CopyFilesToSdCard(files));
+}
+
+TEST_F(DataFilesTest, TheWorkInALongFileIsComparedPieceByPiece) {
+  constexpr std::size_t kSize = 1'000'000;
+  const std::string work(kSize, 'x');
+  const struct {
+    std::string name, onCard;
+    bool isAsked;
+  } cases[] = {
+      {"R0001A26.360", work, false},
+      {"R0001B26.360", work.substr(1), false},
+      {"R0001C26.360", work + 'x', true},
+      {"R0001D26.360", work.substr(1) + 'y', true},
+      {"O0001A26.360", std::string(84, 'y') + work.substr(84), false},  // The header counts the points.
+      {"O0001B26.360", "short", false},
+      {"TREES.QPF", work, false},
+      {"GRASS.QPF", work.substr(1), true},
+  };
+  InsertCard();
+  for (const auto& [name, onCard, isAsked] : cases) {
+    WriteText(PathOf(name), work);
+    WriteText(PathOf(name, Volume::Card), onCard);
+    const FileList files = FilesToCopyWith(name);
+    TakeLargestAllocation();
+    EXPECT_EQ(FilesWithOwnWorkOnSdCard(files.entries).size(), isAsked) << name;
+    EXPECT_LT(TakeLargestAllocation(), kSize / 5) << name;
+  }
 }
 
 TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {
