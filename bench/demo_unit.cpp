@@ -16,9 +16,8 @@
 namespace plotvista::test {
 namespace {
 
-constexpr int kScale = 2;
-/// Round the window, which the program puts in the middle.
-constexpr int kMargin = 20;
+constexpr int kDesktopWidth = 1280;
+constexpr int kDesktopHeight = 800;
 
 const std::map<Key, std::string> kKeyboardNames = {
     {Key::Menu, "m"}, {Key::Down, "Down"}, {Key::Enter, "Return"}, {Key::Escape, "Escape"}};
@@ -56,15 +55,23 @@ std::vector<Key> DemoUnit::GoToTheWaypoint() {
 
 bool DemoUnit::IsNavigatingOnTheMap() { return Screen().Front<MapPage>() && GetGoToLeg(); }
 
-WindowDesktop::WindowDesktop()
-    : VirtualDesktop(kScreenWidth * kScale + 2 * kMargin,
-                     (kScreenHeight + MakeKeypad().picture.Height()) * kScale + 2 * kMargin) {}
+WindowDesktop::WindowDesktop() : VirtualDesktop(kDesktopWidth, kDesktopHeight) {}
 
 Surface WindowDesktop::UnitScreen() const {
+  const std::vector<Keypad> keypads = MakeKeypads();
+  const FirstWindow window = PlanFirstWindow(keypads, kDesktopWidth, kDesktopHeight);
+  const WindowLayout layout(keypads, window.width, window.height);
+  // The program puts its window in the middle.
+  const Rect place = layout.Place().Moved({(kDesktopWidth - window.width) / 2, (kDesktopHeight - window.height) / 2});
+  const Rect face = layout.Keys().Face();
   const Surface desktop = Capture();
   Surface screen(kScreenWidth, kScreenHeight);
   for (int y = 0; y < kScreenHeight; ++y) {
-    for (int x = 0; x < kScreenWidth; ++x) screen.At({x, y}) = desktop.At({kMargin + x * kScale, kMargin + y * kScale});
+    for (int x = 0; x < kScreenWidth; ++x) {
+      // In the middle of each enlarged pixel, where its colour is pure.
+      screen.At({x, y}) = desktop.At({place.left + (2 * x + 1) * place.Width() / (2 * face.Width()),
+                                      place.top + (2 * y + 1) * place.Height() / (2 * face.Height())});
+    }
   }
   return screen;
 }

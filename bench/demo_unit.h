@@ -22,7 +22,7 @@ class DemoUnit : public Scenario {
   bool IsNavigatingOnTheMap();
 };
 
-/// An X server just large enough for the program's window at twice its size, as on a common monitor.
+/// An X server as large as a tablet's, which the program's window fills.
 class WindowDesktop : public VirtualDesktop {
  public:
   WindowDesktop();

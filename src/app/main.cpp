@@ -40,7 +40,7 @@ the window asks first; the others exit with 1.
 
 Result<std::unique_ptr<Display>> OpenDisplay(const CommandLine& commandLine) {
   if (commandLine.noScreenFlag) return std::unique_ptr<Display>(std::make_unique<UnattendedDisplay>());
-  return OpenWindowDisplay(kProgramName, MakeKeypad());
+  return OpenWindowDisplay(kProgramName, MakeKeypads());
 }
 
 /// The entry in the desktop's menu says so. Nobody reads standard error then.

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "base/text.h"
 #include "kit/controls.h"
 #include "kit/input/keypad.h"
 #include "platform/display/png.h"
@@ -26,28 +27,28 @@ class KeyLog : public KitDecoratedWindow {
   std::vector<Key> keys;
 };
 
-bool ShowsEnlarged(const Surface& desktop, const Surface& part, int top) {
+bool ShowsEnlarged(const Surface& desktop, const Surface& part, Point corner) {
   for (int y = 0; y < part.Height() * kScale; ++y) {
     for (int x = 0; x < part.Width() * kScale; ++x) {
-      if (desktop.At({x, top * kScale + y}) != part.At({x / kScale, y / kScale})) return false;
+      if (desktop.At(Point{corner.x * kScale + x, corner.y * kScale + y}) != part.At({x / kScale, y / kScale})) {
+        return false;
+      }
     }
   }
   return true;
 }
 
-TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicks) {
-  const Keypad keypad = MakeKeypad();
-  constexpr int kMargin = 40;
-  const int height = (kScreenHeight + keypad.picture.Height()) * kScale;
-  const VirtualDesktop host(kScreenWidth * kScale + 2 * kMargin, height + 2 * kMargin);
+TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicksAlsoWhenItsShapeChanges) {
+  const VirtualDesktop host(1000, 1000);
   ASSERT_TRUE(host.IsRunning());
-  Result<std::unique_ptr<Display>> display = OpenWindowDisplay("Kit test", keypad);
+  const std::vector<Keypad> keypads = MakeKeypads();
+  Result<std::unique_ptr<Display>> display = OpenWindowDisplay("Kit test", keypads);
   ASSERT_TRUE(display) << display.Error().message;
 
   KitDesktop desktop(**display);
   auto& window = desktop.Add<KeyLog>();
-  bool clicked = false;
-  const Rect button = window.Add<KitTextButton>(Rect{150, 200, 209, 223}, "Click", [&] { clicked = true; }).Bounds();
+  int clicks = 0;
+  const Rect button = window.Add<KitTextButton>(Rect{150, 200, 209, 223}, "Click", [&] { ++clicks; }).Bounds();
   window.SetTimer(60s, [&] { desktop.Quit(); });
   const auto xdotool = [&](std::vector<std::string> arguments) {
     auto run = std::async(std::launch::async, [&] { host.Xdotool(arguments); });
@@ -57,31 +58,43 @@ TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicks) {
     xdotool({"mousemove", std::to_string(at.x * kScale), std::to_string(at.y * kScale), "click", "1"});
   };
 
-  xdotool({"search", "--sync", "--name", "Kit test", "windowmove", "--sync", "0", "0", "windowfocus", "--sync"});
-  desktop.RunUntil([&] {
-    const Surface shown = host.Capture();
-    return ShowsEnlarged(shown, (*display)->Frame(), 0) && ShowsEnlarged(shown, keypad.picture, kScreenHeight);
-  });
-  ASSERT_FALSE(desktop.IsQuitting()) << "the window does not show the screen";
-  if (const char* const folder = std::getenv("PLOTVISTA_SHOTS")) {
-    EXPECT_TRUE(SavePng(host.Capture(), std::filesystem::path(folder) / "kit-host-window.png"));
+  for (const Keypad& keypad : keypads) {
+    const Rect face = keypad.Face();
+    xdotool({"search", "--sync", "--name", "Kit test", "windowmove", "--sync", "0", "0", "windowsize", "--sync",
+             std::to_string(face.Width() * kScale), std::to_string(face.Height() * kScale), "windowfocus", "--sync"});
+    desktop.RunUntil([&] {
+      const Surface shown = host.Capture();
+      return ShowsEnlarged(shown, (*display)->Frame(), {}) &&
+             ShowsEnlarged(shown, keypad.picture, keypad.area.TopLeft());
+    });
+    ASSERT_FALSE(desktop.IsQuitting()) << "the window does not show the screen";
+    if (const char* const folder = std::getenv("PLOTVISTA_SHOTS")) {
+      const std::string name = Format("kit-host-window-%dx%d.png", face.Width(), face.Height());
+      EXPECT_TRUE(SavePng(host.Capture(), std::filesystem::path(folder) / name));
+    }
+
+    clicks = 0;
+    const auto menu =
+        std::ranges::find(keypad.buttons, '#', [](const Keypad::Button& key) { return key.stroke.character; });
+    click(menu->area.Centre());
+    click(button.Centre());
+    desktop.RunUntil([&] { return clicks > 0; });
+    EXPECT_EQ(clicks, 1);
+    EXPECT_THAT(std::exchange(window.keys, {}), testing::ElementsAre(Key::Menu));
   }
 
   xdotool({"key", "Down", "n", "KP_Add", "shift+m", "shift+Tab", "7", "F12"});
-  const auto menu =
-      std::ranges::find(keypad.buttons, '#', [](const Keypad::Button& key) { return key.stroke.character; });
-  click(menu->area.Centre() + Point{0, kScreenHeight});
   click(button.Centre());
-  desktop.RunUntil([&] { return clicked; });
-  EXPECT_TRUE(clicked);
+  desktop.RunUntil([&] { return clicks > 1; });
   EXPECT_THAT(window.keys, testing::ElementsAre(Key::Down, Key::NextPage, Key::ZoomIn, Key::Mark, Key::Up,
-                                                CharacterKey('7'), Key::Power, Key::Menu));
+                                                CharacterKey('7'), Key::Power));
 }
 
 TEST(HostWindow, WithoutADesktopOpeningFails) {
   for (const char* const variable : {"DISPLAY", "SDL_VIDEODRIVER", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR"})
     unsetenv(variable);
-  EXPECT_THAT(OpenWindowDisplay("Kit test", MakeKeypad()).Error().message, testing::StartsWith("cannot open a window"));
+  EXPECT_THAT(OpenWindowDisplay("Kit test", MakeKeypads()).Error().message,
+              testing::StartsWith("cannot open a window"));
 }
 
 }  // namespace

@@ -4,7 +4,8 @@
 
 namespace plotvista {
 
-/// The handheld's keys for OpenWindowDisplay, each labelled with its shortcut on the host's keyboard.
-Keypad MakeKeypad();
+/// The handheld's keys for OpenWindowDisplay, below and beside the screen, each labelled with its shortcut on the
+/// host's keyboard.
+std::vector<Keypad> MakeKeypads();
 
 }  // namespace plotvista

@@ -65,6 +65,8 @@ struct KeyStroke {
     return events;
   }
   DisplayEvent Release() const { return {.kind = DisplayEvent::Kind::KeyUp, .key = key}; }
+
+  bool operator==(const KeyStroke&) const = default;
 };
 
 /// The character that the power key types.

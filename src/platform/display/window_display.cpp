@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -16,8 +17,6 @@ namespace {
 
 using Kind = DisplayEvent::Kind;
 
-constexpr int kLargestInitialScale = 3;
-constexpr int kWindowDecorationHeight = 40;
 constexpr int kTicksBeforeRepeat = 8;
 
 constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
@@ -71,10 +70,7 @@ void ShowIcon(SDL_Window* window) {
 
 class WindowDisplay final : public Display {
  public:
-  explicit WindowDisplay(Keypad keypad)
-      : keypad_(std::move(keypad)), face_(kScreenWidth, kScreenHeight + keypad_.picture.Height()) {
-    CopyToFace(keypad_.picture, keypad_.picture.Bounds(), kScreenHeight);
-  }
+  explicit WindowDisplay(std::vector<Keypad> keypads) : keypads_(std::move(keypads)) {}
 
   ~WindowDisplay() override {
     if (lost_) return;  // Taking leave of a server that has gone would end the process.
@@ -94,21 +90,24 @@ class WindowDisplay final : public Display {
 
     SDL_Rect desktop{};
     SDL_GetDisplayUsableBounds(0, &desktop);
-    const int scale = std::clamp((desktop.h - kWindowDecorationHeight) / face_.Height(), 1, kLargestInitialScale);
-    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, face_.Width() * scale,
-                               face_.Height() * scale, SDL_WINDOW_RESIZABLE);
+    const FirstWindow first = PlanFirstWindow(keypads_, desktop.w, desktop.h);
+    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, first.width, first.height,
+                               SDL_WINDOW_RESIZABLE);
     if (!window_) return false;
     WatchX11Connection(window_, lost_);
     ShowIcon(window_);
-    SDL_SetWindowMinimumSize(window_, face_.Width(), face_.Height());
+    const Rect smallestFace = keypads_.front().Face();
+    SDL_SetWindowMinimumSize(window_, smallestFace.Width(), smallestFace.Height());
     SDL_StartTextInput();
     ShowFace();
+    // Not before there is a picture: Wayland ends a program whose first one has another size.
+    if (first.fillsDesktop) SDL_MaximizeWindow(window_);
     return true;
   }
 
   void Present() override {
-    if (std::ranges::equal(Frame().Pixels(), face_.Pixels().first(Frame().Pixels().size()))) return;
-    CopyToFace(Frame(), kScreenRect, 0);
+    if (shown_ == Frame()) return;
+    shown_ = Frame();
     ShowFace();
   }
 
@@ -139,8 +138,8 @@ class WindowDisplay final : public Display {
     if (nextTick_ <= now) nextTick_ = now + kTickPeriod;
     events_.push_back({Kind::Tick});
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
-    const bool repeats = held_ && held_->stroke.key >= VirtualKey::PageUp && held_->stroke.key <= VirtualKey::Down;
-    if (repeats && ++heldTicks_ >= kTicksBeforeRepeat) Press(held_->stroke);
+    const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
+    if (repeats && ++heldTicks_ >= kTicksBeforeRepeat) Press(*held_);
   }
 
   void Translate(const SDL_Event& event) {
@@ -153,10 +152,10 @@ class WindowDisplay final : public Display {
         }
         break;
       case SDL_MOUSEBUTTONDOWN:
-        if (event.button.button == SDL_BUTTON_LEFT) MouseDown(ToFace(event.button));
+        if (event.button.button == SDL_BUTTON_LEFT) MouseDown(layout_.PixelAt({event.button.x, event.button.y}));
         break;
       case SDL_MOUSEBUTTONUP:
-        if (event.button.button == SDL_BUTTON_LEFT) MouseUp(ToFace(event.button));
+        if (event.button.button == SDL_BUTTON_LEFT) MouseUp(layout_.PixelAt({event.button.x, event.button.y}));
         break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
@@ -174,76 +173,76 @@ class WindowDisplay final : public Display {
   void MouseDown(Point point) {
     penDown_ = kScreenRect.Contains(point);
     if (penDown_) events_.push_back({.kind = Kind::PenDown, .point = point});
-    for (const Keypad::Button& button : keypad_.buttons) {
-      if (!button.area.Moved({0, kScreenHeight}).Contains(point)) continue;
-      held_ = &button;
+    for (const Keypad::Button& button : layout_.Keys().buttons) {
+      if (!button.area.Contains(point)) continue;
+      held_ = button.stroke;
       heldTicks_ = 0;
       Press(button.stroke);
-      CopyToFace(keypad_.pressedPicture, button.area, kScreenHeight);
       ShowFace();
     }
   }
 
   void MouseUp(Point point) {
     if (std::exchange(penDown_, false)) events_.push_back({.kind = Kind::PenUp, .point = point});
-    if (const Keypad::Button* button = std::exchange(held_, nullptr)) {
-      events_.push_back(button->stroke.Release());
-      CopyToFace(keypad_.picture, button->area, kScreenHeight);
+    if (const std::optional<KeyStroke> stroke = std::exchange(held_, std::nullopt)) {
+      events_.push_back(stroke->Release());
       ShowFace();
     }
   }
 
-  void CopyToFace(const Surface& picture, Rect area, int top) {
-    for (int y = area.top; y <= area.bottom; ++y) {
-      std::ranges::copy(picture.Row(y).subspan(area.left, area.Width()), &face_.At({area.left, top + y}));
+  /// The screen and the keypad, with the held key pressed.
+  Surface ComposeFace(const Keypad& keypad) const {
+    Surface face(keypad.Face().Width(), keypad.Face().Height());
+    const auto copy = [&face](const Surface& picture, Point corner, Rect area) {
+      for (int y = area.top; y <= area.bottom; ++y) {
+        const Point from = Point{area.left, y} - corner;
+        std::ranges::copy(picture.Row(from.y).subspan(from.x, area.Width()), &face.At({area.left, y}));
+      }
+    };
+    copy(Frame(), {}, kScreenRect);
+    copy(keypad.picture, keypad.area.TopLeft(), keypad.area);
+    for (const Keypad::Button& button : keypad.buttons) {
+      if (button.stroke == held_) copy(keypad.pressedPicture, keypad.area.TopLeft(), button.area);
     }
-  }
-
-  /// Where the enlarged face lies in the window.
-  Rect Placement() const {
-    int width = 0;
-    int height = 0;
-    SDL_GetWindowSize(window_, &width, &height);
-    const int scale = std::max(1, std::min(width / face_.Width(), height / face_.Height()));
-    return Rect::At({0, 0}, width, height).Centred(face_.Width() * scale, face_.Height() * scale);
-  }
-
-  Point ToFace(const SDL_MouseButtonEvent& mouse) const {
-    const Rect place = Placement();
-    const int scale = place.Width() / face_.Width();
-    return {(mouse.x - place.left) / scale, (mouse.y - place.top) / scale};
+    return face;
   }
 
   void ShowFace() {
     if (lost_) return;
     SDL_Surface* const target = SDL_GetWindowSurface(window_);
     if (!target) return;
-    const OwnedSdlSurface source(SDL_CreateRGBSurfaceWithFormatFrom(face_.Row(0).data(), face_.Width(), face_.Height(),
-                                                                    16, face_.Width() * 2, SDL_PIXELFORMAT_RGB565));
-    // SDL enlarges quickly only between surfaces of one format.
-    const OwnedSdlSurface converted(SDL_ConvertSurface(source.get(), target->format, 0));
-    const Rect place = Placement();
-    SDL_Rect area{place.left, place.top, place.Width(), place.Height()};
-    if (area.w != target->w || area.h != target->h) SDL_FillRect(target, nullptr, SDL_MapRGB(target->format, 0, 0, 0));
-    SDL_BlitScaled(converted.get(), nullptr, target, &area);
+    layout_ = WindowLayout(keypads_, target->w, target->h);
+    const Rect place = layout_.Place();
+    if (place.Width() < target->w || place.Height() < target->h) {
+      SDL_FillRect(target, nullptr, SDL_MapRGB(target->format, 0, 0, 0));
+    }
+    auto* to = static_cast<std::uint8_t*>(target->pixels) + place.top * target->pitch +
+               place.left * target->format->BytesPerPixel;
+    layout_.Enlarge(ComposeFace(layout_.Keys()), [&](std::span<const std::uint32_t> row) {
+      SDL_ConvertPixels(place.Width(), 1, SDL_PIXELFORMAT_RGB888, row.data(), static_cast<int>(row.size_bytes()),
+                        target->format->format, to, target->pitch);
+      to += target->pitch;
+    });
     SDL_UpdateWindowSurface(window_);
+    if (HasOutgrownX11Screen(window_)) SDL_MaximizeWindow(window_);
   }
 
-  Keypad keypad_;
-  Surface face_;  ///< the screen and the keypad as last shown
+  const std::vector<Keypad> keypads_;
+  Surface shown_;  ///< the screen as last shown
   SDL_Window* window_ = nullptr;
-  bool lost_ = false;  ///< the desktop has gone
+  WindowLayout layout_{keypads_, kScreenWidth, kScreenHeight};  ///< as last shown
+  bool lost_ = false;                                           ///< the desktop has gone
   std::deque<DisplayEvent> events_;
   std::chrono::steady_clock::time_point nextTick_;
-  const Keypad::Button* held_ = nullptr;
+  std::optional<KeyStroke> held_;  ///< on the keypad
   int heldTicks_ = 0;
   bool penDown_ = false;
 };
 
 }  // namespace
 
-Result<std::unique_ptr<Display>> OpenWindowDisplay(const std::string& title, Keypad keypad) {
-  auto display = std::make_unique<WindowDisplay>(std::move(keypad));
+Result<std::unique_ptr<Display>> OpenWindowDisplay(const std::string& title, std::vector<Keypad> keypads) {
+  auto display = std::make_unique<WindowDisplay>(std::move(keypads));
   if (!display->Open(title)) return Failure{std::string("cannot open a window: ") + SDL_GetError()};
   return std::unique_ptr<Display>(std::move(display));
 }

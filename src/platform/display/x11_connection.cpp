@@ -5,15 +5,36 @@
 
 #include "platform/failure_log.h"
 
-void plotvista::WatchX11Connection(SDL_Window* window, bool& lost) {
+namespace {
+
+/// Null on another kind of desktop.
+Display* X11ConnectionOf(SDL_Window* window) {
   SDL_SysWMinfo info;
   SDL_VERSION(&info.version);
-  if (SDL_GetWindowWMInfo(window, &info) != SDL_TRUE || info.subsystem != SDL_SYSWM_X11) return;
+  const bool isX11 = SDL_GetWindowWMInfo(window, &info) == SDL_TRUE && info.subsystem == SDL_SYSWM_X11;
+  return isX11 ? info.info.x11.display : nullptr;
+}
+
+}  // namespace
+
+void plotvista::WatchX11Connection(SDL_Window* window, bool& lost) {
+  Display* const connection = X11ConnectionOf(window);
+  if (!connection) return;
   // Xlib calls the first handler and then the second, and its own would each end the process.
   XSetIOErrorHandler([](Display*) {
     ReportFailure({"the X server has gone"});
     return 0;
   });
   const auto onLoss = [](Display*, void* flag) { *static_cast<bool*>(flag) = true; };
-  XSetIOErrorExitHandler(info.info.x11.display, onLoss, &lost);
+  XSetIOErrorExitHandler(connection, onLoss, &lost);
+}
+
+bool plotvista::HasOutgrownX11Screen(SDL_Window* window) {
+  Display* const connection = X11ConnectionOf(window);
+  XWindowAttributes screen;
+  if (!connection || XGetWindowAttributes(connection, DefaultRootWindow(connection), &screen) == 0) return false;
+  int width = 0;
+  int height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  return width > screen.width || height > screen.height;
 }

@@ -8,4 +8,7 @@ namespace plotvista {
 /// thread that uses the window touches it. Nothing happens on another kind of desktop: SDL then closes the window.
 void WatchX11Connection(SDL_Window* window, bool& lost);
 
+/// Whether an X server's screen has become too small for the window. Of a screen that is turned SDL does not hear.
+bool HasOutgrownX11Screen(SDL_Window* window);
+
 }  // namespace plotvista
