@@ -7,6 +7,7 @@
 #include "kit/desktop.h"
 #include "platform/power.h"
 #include "platform/time/device_clock.h"
+#include "receiver/stores/receiver_status.h"
 #include "shell/alarms/alarm_popup.h"
 #include "shell/menu/sibling_program.h"
 
@@ -16,6 +17,9 @@ namespace {
 /// The receiver's time to find its satellites before their lack is an alarm.
 constexpr std::chrono::seconds kAlarmMonitorDelay{15};
 constexpr int kEmptyBatteryPermille = 10;
+/// A desktop that may sleep again does so at once when nobody has touched it for long, and a receiver comes back from a
+/// loose plug or a new battery.
+constexpr std::chrono::minutes kAwakeWithoutReceiver{5};
 
 bool IsPanningTheMap() {
   return TheDesktop().Keys().KeyRepeatCount() > 0 && ReadSettings(setting::CurrentPage) == PageId::Map;
@@ -32,6 +36,7 @@ void WindowTimer::Run() {
   if (HasStatus(Status::SimulatorRunning)) RunSimulatorStep();
   if (clock_.Now() - start_ > kAlarmMonitorDelay) MonitorAlarmConditions();
   ShowAlarms();
+  KeepHostAwake();
 }
 
 void WindowTimer::ShowAlarms() {
@@ -39,6 +44,12 @@ void WindowTimer::ShowAlarms() {
   if (IsExternalPower() || GetBatteryPermille() > kEmptyBatteryPermille) return AlarmPump();
   TheDesktop().Add<ShutdownPopup>();
   shutdownPopupShown_ = true;
+}
+
+/// A survey goes on for hours without a key.
+void WindowTimer::KeepHostAwake() {
+  if (IsReceiverSending()) receiverHeard_ = clock_.Now();
+  TheDesktop().KeepAwake(receiverHeard_ && clock_.Now() - *receiverHeard_ < kAwakeWithoutReceiver);
 }
 
 }  // namespace plotvista

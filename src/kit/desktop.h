@@ -83,6 +83,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   KitInputPanel& InputPanel() { return inputPanel_; }
   KeyTranslator& Keys() { return keys_; }
   bool HasUser() const { return display_.HasUser(); }
+  void KeepAwake(bool awake) { display_.KeepAwake(awake); }
 
  private:
   friend class KitWidget;

@@ -238,5 +238,27 @@ TEST_F(Program, KeepsAHostsWaypointsWhenTheDisplayOrTheTerminalGoes) {
   WithStoredData([] { EXPECT_TRUE(FindWaypointByName("DISPLAY") && FindWaypointByName("TERMINAL")); });
 }
 
+TEST_F(Program, HasTheDesktopStayAwakeWhileTheReceiverSends) {
+  WithStoredData([] {
+    WriteSettings(setting::LanguageChosen, true);
+    WriteSettings(setting::StartKind, StartKind::SkipSplash);
+  });
+  const std::string port = Root() / "receiver";
+  ASSERT_TRUE(Registry::Instance().MapPort("GPS2:", port));
+  const Result<ChildProcess> receiver =
+      ChildProcess::Start(BuildPath("bin/plotvista-receiver"), {"--port", port, "--at", "49.2,9.9,450"});
+  const VirtualDesktop desktop(640, 480);
+  // A monitor on a session bus of its own also hears what is asked of a screen saver that is not there.
+  const std::string script = R"sh(
+      dbus-monitor interface=org.freedesktop.ScreenSaver >"$PLOTVISTA_HOME/heard" & "$0" & id=$!
+      until grep -q GPS "$PLOTVISTA_HOME/heard"; do kill -0 $id || exit 99; sleep 0.1; done
+      kill $id; wait $id)sh";
+  const CommandResult result = RunCommand({"env", "PLOTVISTA_HOME=" + Root().string(), "timeout", "60",
+                                           "dbus-run-session", "--", "sh", "-c", script, BuildPath("bin/plotvista")});
+  EXPECT_EQ(result.exitCode, 0) << result.errors;
+  EXPECT_THAT(ReadText(Root() / "heard"),
+              HasSubstr("member=Inhibit\n   string \"Plotvista Pro\"\n   string \"GPS\"\n"));
+}
+
 }  // namespace
 }  // namespace plotvista::test

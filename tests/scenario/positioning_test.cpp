@@ -162,6 +162,20 @@ TEST_F(InTheField, PositionsComeBackWithTheReceiver) {
   EXPECT_LT(FixError(), 5);
 }
 
+TEST_F(InTheField, TheHostStaysAwakeWhileTheReceiverSends) {
+  StartIn(ReceiverMode::Navigation);
+  RunFor(3s);
+  EXPECT_FALSE(Screen().IsKeptAwake());
+  PlugInReceiver(Standing(kTown));
+  ASSERT_TRUE(RunUntil([this] { return Screen().IsKeptAwake(); }));
+  EXPECT_FALSE(HasPosition());
+  Receiver().Unplug();
+  RunFor(4min);
+  EXPECT_TRUE(Screen().IsKeptAwake()) << "no time for another battery";
+  RunFor(2min);
+  EXPECT_FALSE(Screen().IsKeptAwake());
+}
+
 TEST_F(InTheField, TheAmbiguitiesOfBeforeARestartOfTheReceiverGiveNoWrongFix) {
   PlugInReceiver(Standing(kTown), BaseStation());
   StartIn(ReceiverMode::RealTime);

@@ -67,6 +67,8 @@ class GuiDriver {
   /// Ends the program whatever it may want to ask, as a signal does, and waits for its end.
   void Close();
   bool HasEnded() const { return display_.HasEnded(); }
+  /// Whether the program has the host stay awake.
+  bool IsKeptAwake() const { return display_.IsKeptAwake(); }
 
   /// The visible texts in the order of drawing, without outer blanks. A shortened one is given in full.
   std::vector<std::string> Texts();

@@ -19,6 +19,9 @@ class Display {
   /// From any thread: ends the current WaitEvent, or the next one.
   virtual void Wake() = 0;
 
+  /// While it is on, the host neither locks the screen nor sleeps for want of a key.
+  virtual void KeepAwake(bool) {}
+
   /// False when nobody could answer a question.
   virtual bool HasUser() const { return true; }
 

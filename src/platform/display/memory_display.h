@@ -16,12 +16,15 @@ class MemoryDisplay final : public Display {
   void Present() override {}
   DisplayEvent WaitEvent() override;
   void Wake() override;
+  void KeepAwake(bool awake) override { keptAwake_ = awake; }
 
   /// For the script: lets the GUI thread handle the events, and returns once it waits for more or has ended.
   void Play(const std::vector<DisplayEvent>& events);
   /// For the GUI thread, as its last act.
   void ReportEnded();
   bool HasEnded() const;
+  /// For the script, between two calls.
+  bool IsKeptAwake() const { return keptAwake_; }
 
  private:
   mutable std::mutex mutex_;
@@ -30,6 +33,7 @@ class MemoryDisplay final : public Display {
   bool scriptsTurn_ = false;
   bool woken_ = false;
   bool ended_ = false;
+  bool keptAwake_ = false;
 };
 
 }  // namespace plotvista

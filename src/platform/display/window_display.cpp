@@ -80,6 +80,9 @@ class WindowDisplay final : public Display {
 
   bool Open(const std::string& title) {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    // Desktops tell their user who keeps them awake, and what for. This word needs no translation.
+    SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
+    SDL_SetHint(SDL_HINT_SCREENSAVER_INHIBIT_ACTIVITY_NAME, "GPS");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     // Left to itself, SDL would fall back on a driver that shows nothing. The environment overrides this list.
@@ -128,6 +131,10 @@ class WindowDisplay final : public Display {
     SDL_Event event{};
     event.type = SDL_USEREVENT;
     SDL_PushEvent(&event);
+  }
+
+  void KeepAwake(bool awake) override {
+    if (!lost_) awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
   }
 
   bool HasUser() const override { return !lost_; }

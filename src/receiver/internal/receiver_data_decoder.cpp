@@ -56,6 +56,11 @@ void PublishSatelliteLists(const ReceiverStatusRecord& satellites) {
   published.sbas = satellites.sbas;
 }
 
+void PublishSending(bool sending) {
+  const Lock lock = LockGlobalData();
+  ReceiverStatus::Instance().sending = sending;
+}
+
 }  // namespace
 
 ReceiverDataDecoder::ReceiverDataDecoder(ReceiverMessageReader& reader, EngineConnection& engine, RawDataSink& recorder)
@@ -84,6 +89,7 @@ void ReceiverDataDecoder::OnZda(const ReceiverMessage& message) {
 }
 
 void ReceiverDataDecoder::OnPos(const ReceiverMessage& message) {
+  PublishSending(true);
   if (!receiverTime_) return;
   if (const PosMessage pos = ParsePos(message.Text()); pos.HasPosition()) {
     standing_ = pos.speed == 0;
@@ -220,6 +226,7 @@ void ReceiverDataDecoder::ResetObiRecord() {
 
 void ReceiverDataDecoder::ReportReceiverLost() {
   builder_ = {};
+  PublishSending(false);
   SetStationarySince(std::nullopt);
   PublishSatelliteLists({});
   PublishChannels({});

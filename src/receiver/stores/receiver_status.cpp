@@ -21,4 +21,9 @@ ObiRecord GetObiRecord() {
   return ReceiverStatus::Instance().obi;
 }
 
+bool IsReceiverSending() {
+  const Lock lock = LockGlobalData();
+  return ReceiverStatus::Instance().sending;
+}
+
 }  // namespace plotvista

@@ -58,11 +58,14 @@ struct ObiRecord {
 
 ReceiverStatusRecord GetReceiverStatusRecord();
 ObiRecord GetObiRecord();
+/// Also while the receiver has no position. False within seconds of its last message.
+bool IsReceiverSending();
 
 /// The state behind the functions above, under the global data lock. The receiver's thread writes it.
 struct ReceiverStatus : Singleton<ReceiverStatus> {
   ReceiverStatusRecord record;
   ObiRecord obi;
+  bool sending = false;
 };
 
 }  // namespace plotvista
