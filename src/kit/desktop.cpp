@@ -18,6 +18,8 @@ void Bubble(KitWidget* widget, const std::function<bool(KitWidget&)>& offer) {
   while (widget && !widget->IsDestroyed() && !offer(*widget)) widget = widget->Parent();
 }
 
+constexpr Rect Around(Point point, int distance) { return Rect::At(point, 1, 1).Inset(-distance); }
+
 }  // namespace
 
 KitDesktop::KitDesktop(Display& display) : display_(display), screen_(display), queue_(display) {}
@@ -121,7 +123,10 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Tick: Tick(); break;
     case Kind::Close: HasUser() ? Post(closeWork_) : Quit(); break;
     case Kind::PenDown:
-      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point}});
+      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point, event.soon}});
+      break;
+    case Kind::PenMove:
+      if (pressed_) queue_.Push({KitMessage::PenMove{event.point}});
       break;
     case Kind::PenUp:
       if (touchLock_) pressed_ = {};
@@ -148,7 +153,8 @@ void KitDesktop::Dispatch(const KitMessage& message) {
   if (message.target && !target) return;
   std::visit(Overloaded{
                  [&](Key key) { message.target ? void(target->SendKey(key)) : SendKey(key); },
-                 [&](KitMessage::PenDown pen) { PenDown(pen.point); },
+                 [&](KitMessage::PenDown pen) { PenDown(pen); },
+                 [&](KitMessage::PenMove pen) { PenMove(pen.point); },
                  [&](KitMessage::PenUp pen) { PenUp(pen.point); },
                  [&](KitMessage::Refresh) {
                    for (KitWindow* window : WindowsInSight()) window->TellTree(&KitWidget::OnRenew);
@@ -165,31 +171,63 @@ void KitDesktop::SendKey(Key key) {
   if (front && !front->InterceptKey(key) && !front->IsDestroyed()) front->FocusWithin().SendKey(key);
 }
 
-void KitDesktop::PenDown(Point point) {
-  pressed_ = {};
+KitWidget* KitDesktop::WidgetAt(Point point) {
+  if (inputPanel_.SipShown() && inputPanel_.Bounds().Contains(point)) return &inputPanel_;
   KitWindow* const front = FrontWindow();
-  if (!front) return;
-  const bool onPanel = inputPanel_.SipShown() && inputPanel_.Bounds().Contains(point);
-  if (!onPanel && !front->Bounds().Contains(point)) return front->OnPenOutside();
+  return front ? &front->WidgetAt(point) : nullptr;
+}
 
-  KitWidget& hit = onPanel ? inputPanel_ : front->WidgetAt(point);
-  if (!hit.IsUsable()) return;
-  pressed_ = hit;
-  Bubble(&hit, [](KitWidget& widget) {
+bool KitDesktop::IsAsLastPressed() {
+  const KitWidget* const present = WidgetAt(latestPress_.point);
+  return present && present == latestPress_.widget.Get() &&
+         present->TargetAt(latestPress_.point).meaning == latestPress_.meaning;
+}
+
+void KitDesktop::PenDown(KitMessage::PenDown pen) {
+  constexpr int kTremble = 4;  // A finger is never quite still.
+  constexpr int kFingerWidth = 24;
+  const Point point = pen.point;
+  pressed_ = {};
+  // Many people tap twice out of habit. What the first tap has opened, uncovered or changed is not for the second.
+  const bool wasTap = !tapArea_.Empty();
+  const bool isSecondTap = wasTap && pen.soon && Around(latestPress_.point, kFingerWidth).Contains(point);
+  if (isSecondTap && !IsAsLastPressed()) return;
+  KitWidget* const hit = WidgetAt(point);
+  if (!hit) return;
+  const TapTarget target = hit->TargetAt(point);
+  latestPress_ = {point, *hit, target.meaning};
+  tapArea_ = target.area.Union(Around(point, kTremble));
+  if (!hit->Bounds().Contains(point)) return FrontWindow()->OnPenOutside();
+
+  if (!hit->IsUsable()) return;
+  pressed_ = *hit;
+  Bubble(hit, [](KitWidget& widget) {
     if (widget.CanTakeFocus()) widget.TakeFocus();
     return widget.CanTakeFocus();
   });
-  Bubble(&hit, [point](KitWidget& widget) { return widget.OnPenDown(point); });
+  Bubble(hit, [point](KitWidget& widget) { return widget.OnPenDown(point); });
+}
+
+KitWidget* KitDesktop::PressedInSight() const {
+  KitWidget* const pressed = pressed_.Get();
+  if (pressed == &inputPanel_) return inputPanel_.SipShown() ? pressed : nullptr;
+  const KitWidget* window = pressed;
+  while (window && window != FrontWindow()) window = window->parent_;
+  return window ? pressed : nullptr;
+}
+
+void KitDesktop::PenMove(Point point) {
+  Bubble(PressedInSight(), [&](KitWidget& widget) {
+    const bool follows = widget.OnSwipe(latestPress_.point, point);
+    if (follows) tapArea_ = {};
+    return follows;
+  });
 }
 
 void KitDesktop::PenUp(Point point) {
-  KitWidget* const pressed = std::exchange(pressed_, {}).Get();
-  if (!pressed || !pressed->Bounds().Contains(point)) return;
-  // A popup may have come up while the pen was down.
-  const KitWidget* window = pressed;
-  while (window && window != FrontWindow()) window = window->parent_;
-  const bool inFront = pressed == &inputPanel_ ? inputPanel_.SipShown() : window != nullptr;
-  if (inFront) Bubble(pressed, [point](KitWidget& widget) { return widget.OnTap(point); });
+  KitWidget* const pressed = PressedInSight();
+  pressed_ = {};
+  if (tapArea_.Contains(point)) Bubble(pressed, [&](KitWidget& widget) { return widget.OnTap(latestPress_.point); });
 }
 
 void KitDesktop::DrawNow() {

@@ -99,8 +99,15 @@ class KitDesktop : public Singleton<KitDesktop> {
   void Translate(const DisplayEvent& event);
   void Tick();
   void Dispatch(const KitMessage& message);
-  void PenDown(Point point);
+  /// The widget that the pen meets at the point. Beside the front window it is that window.
+  KitWidget* WidgetAt(Point point);
+  /// Whether the pen would still meet there what it met when it last went down.
+  bool IsAsLastPressed();
+  void PenDown(KitMessage::PenDown pen);
+  void PenMove(Point point);
   void PenUp(Point point);
+  /// Unless a popup has come up over it while the pen was down.
+  KitWidget* PressedInSight() const;
 
   Display& display_;
   KitScreenDriver screen_;
@@ -111,6 +118,12 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::vector<std::unique_ptr<KitWidget>> retired_;
   std::vector<KitRef<KitWidget>> toldOfFocus_;  ///< outermost first
   KitRef<KitWidget> pressed_;
+  Rect tapArea_;  ///< where the pen has to go up to make it a tap
+  struct {
+    Point point;
+    KitRef<KitWidget> widget;
+    std::string meaning;
+  } latestPress_;
   std::function<void()> periodicWork_ = [this] { PostRefresh(); };
   std::function<void()> closeWork_ = [this] { Quit(); };
   std::chrono::milliseconds sinceRefresh_{};

@@ -12,6 +12,10 @@ namespace plotvista {
 struct KitMessage {
   struct PenDown {
     Point point;
+    bool soon;  ///< after the last one
+  };
+  struct PenMove {
+    Point point;
   };
   struct PenUp {
     Point point;
@@ -19,7 +23,7 @@ struct KitMessage {
   struct Refresh {};
   using Call = std::function<void()>;
 
-  std::variant<Key, PenDown, PenUp, Refresh, KitNotice, Call> content;
+  std::variant<Key, PenDown, PenMove, PenUp, Refresh, KitNotice, Call> content;
   /// Without one, the message goes to whatever is in front when its turn comes. With a destroyed one, it is dropped.
   std::optional<KitRef<KitWidget>> target;
 };

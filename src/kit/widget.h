@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -31,6 +32,12 @@ class KitNotice {
 
  private:
   std::any value_;
+};
+
+/// What a tap at some point of a widget would do.
+struct TapTarget {
+  Rect area;            ///< the part of the widget on which the pen has to go down and up
+  std::string meaning;  ///< changes when a tap there comes to do something else
 };
 
 /// A node of the window tree. It owns its children, and its bounds are screen coordinates.
@@ -92,6 +99,8 @@ class KitWidget {
   bool HasFocus() const;
   /// Whether the pen is down on it.
   bool IsPressed() const;
+  /// For a widget whose parts do different things. Usually it is all one.
+  virtual TapTarget TargetAt(Point) const { return {bounds_, {}}; }
 
   /// These run after the messages that are already waiting, unless the widget is destroyed first.
   void Post(std::function<void()> call);
@@ -109,8 +118,10 @@ class KitWidget {
 
   virtual bool OnKey(Key) { return false; }
   virtual bool OnPenDown(Point) { return false; }
-  /// The pen was lifted on the widget on which it went down.
+  /// The pen was lifted on the target on which it went down, at this point.
   virtual bool OnTap(Point) { return false; }
+  /// The pen, still down, has moved from where it went down. To return true is to follow it: then no tap comes of it.
+  virtual bool OnSwipe(Point /*start*/, Point /*now*/) { return false; }
   virtual bool OnNotice(const KitNotice&) { return false; }
   /// Every 700 ms while the window can be seen, also behind a menu or a message: takes in what has changed of what is
   /// shown. It opens and closes no window, and moves no focus.

@@ -48,6 +48,10 @@ void KitTitleBar::Draw(Painter& painter) {
   painter.DrawText(room.Inset(4, 0), GetText(), {font_, align_, theme::kTitleText});
 }
 
+TapTarget KitTitleBar::TargetAt(Point point) const {
+  return {ButtonArea().Contains(point) ? ButtonArea() : Bounds(), {}};
+}
+
 bool KitTitleBar::OnTap(Point point) {
   if (!ButtonArea().Contains(point)) return false;
   TheDesktop().PostKey(Key::Escape);

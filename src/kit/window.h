@@ -38,6 +38,7 @@ class KitTitleBar : public KitWidget {
   void SetFont(FontId font) { font_ = font; }
 
   void Draw(Painter& painter) override;
+  TapTarget TargetAt(Point point) const override;
   bool OnTap(Point point) override;
 
  private:

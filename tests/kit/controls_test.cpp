@@ -116,6 +116,66 @@ TEST_F(ControlsThreads, PenScrollsAListAndChoosesARowWhoseActionClearsIt) {
   EXPECT_EQ(form.passedKeys.size(), 3u);
 }
 
+TEST_F(ControlsThreads, ATapGoesDownAndUpOnOnePart) {
+  std::vector<std::string> chosen;
+  auto& list = AddRows(8, Rect{0, 20, 239, 219});
+  list.onChoose = [&](const KitListItem& item) { chosen.push_back(item.text.Get()); };
+  form.Add<KitTextButton>(Rect{10, 230, 109, 259}, "Save", [&] { chosen.emplace_back("Save"); });
+  const int rowHeight = list.Item(0).Height();
+  const auto row = [&](int index) { return Point{50, list.Client().top + index * rowHeight + rowHeight / 2}; };
+  const Point onEdge{50, row(3).y + rowHeight / 2 - 1}, save{60, 245}, back{8, 8};
+  const struct {
+    std::initializer_list<Point> way;
+    std::vector<std::string> expected;
+  } cases[] = {
+      {{row(1), row(4)}, {}},
+      {{row(4), row(1)}, {}},
+      {{row(1), row(4), row(1)}, {"Row 1"}},
+      {{row(2), row(2) + Point{90, 4}}, {"Row 2"}},
+      {{onEdge, onEdge + Point{1, 3}}, {"Row 3"}},
+      {{row(5), save}, {}},
+      {{save, row(5)}, {}},
+      {{save, row(5), save}, {"Save"}},
+      {{back, {120, 8}}, {}},
+      {{{120, 8}, back}, {}},
+  };
+  for (const auto& [way, expected] : cases) {
+    screen.Swipe(way);
+    EXPECT_EQ(std::exchange(chosen, {}), expected) << way.begin()->x << ' ' << way.begin()->y;
+  }
+  EXPECT_TRUE(form.passedKeys.empty());
+}
+
+TEST_F(ControlsThreads, ASwipeScrollsAndChoosesNothing) {
+  int choices = 0;
+  auto& list = AddRows(60, Rect{0, 20, 239, 169});
+  list.onChoose = [&](const KitListItem&) { ++choices; };
+  std::string lines = "Line 0";
+  for (int i = 1; i < 60; ++i) lines += "\nLine " + std::to_string(i);
+  form.Add<KitTextBox>(Rect{0, 170, 239, 319}, lines);
+  const Rect areas[] = {list.Client(), Rect{0, 170, 239, 319}};
+  for (const Rect& area : areas) {
+    const std::string name = &area == areas ? "Row " : "Line ";
+    const auto shows = [&](int first) { return screen.Shows(name + std::to_string(first)); };
+    const int bar = area.right - 5;
+    screen.Swipe({{60, area.bottom - 10}, {60, area.top + 10}});
+    EXPECT_TRUE(!shows(5) && shows(8)) << name;
+    screen.Swipe({{60, area.top + 10}, {60, area.top + 70}, {60, area.top + 10}});
+    EXPECT_TRUE(!shows(5) && shows(8)) << name;
+    screen.Swipe({{bar, area.top + 25}, {bar - 30, area.bottom}});
+    EXPECT_TRUE(!shows(30) && shows(59)) << name;
+    screen.Swipe({{60, area.top + 10}, {60, area.bottom}, {60, kScreenHeight * 9}});
+    EXPECT_TRUE(shows(0)) << name;
+  }
+  EXPECT_EQ(choices, 0);
+  EXPECT_EQ(list.SelectedIndex(), 0);
+
+  const Point start{60, 150};
+  screen.Swipe({start, {60, 50}});
+  screen.TapAgain(start);
+  EXPECT_EQ(choices, 1) << "a tap after a swipe is not the second one of a double tap";
+}
+
 TEST_F(ControlsThreads, TextBoxScrollsToItsLastLineAndThenPassesKeysOn) {
   form.Add<KitTextBox>(Rect{0, 20, 99, 55}, "one\ntwo\nthree\nfour\nfive\n").SetFocusable(true);
   screen.Press({Key::Down, Key::PageDown});

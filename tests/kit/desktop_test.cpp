@@ -116,6 +116,47 @@ TEST_F(DesktopThreads, OnlyTheFrontWindowGetsFocusRefreshAndPen) {
   EXPECT_THAT(Taken(), ElementsAre("popup freed", "next gained"));
 }
 
+TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
+  const Point place{60, 60}, beside{60, 78};
+  const Rect area = Rect::At(place, 1, 1).Inset(-20, -10);
+  const auto note = [&](std::string_view event) { return [&, event] { log.emplace_back(event); }; };
+  auto& page = screen.Open<KitWindow>();
+  page.Add<KitTextButton>(area, "Zoom", note("zoom"));
+  screen.Tap(place);
+  screen.TapAgain(place);
+  EXPECT_THAT(Taken(), ElementsAre("zoom", "zoom"));
+
+  // What the first tap opens gets nothing, until the next tap that was meant for it; nor does what it uncovers.
+  auto& lower = screen.Open<KitWindow>();
+  lower.Add<KitTextButton>(area, "Open", [&] {
+    note("open")();
+    auto& upper = TheDesktop().Add<KitWindow>();
+    upper.Add<KitTextButton>(area.Union({60, 60, 60, 90}), "Close", [&] {
+      note("close")();
+      upper.Destroy();
+    });
+  });
+  screen.Tap(place);
+  for (const Point again : {place, beside, place}) screen.TapAgain(again);
+  EXPECT_THAT(Taken(), ElementsAre("open"));
+  screen.Tap(place);
+  screen.TapAgain(place);
+  EXPECT_THAT(Taken(), ElementsAre("close"));
+
+  // The same goes for a row that has come to mean something else, but not for its neighbour.
+  auto& list = screen.Open<KitWindow>().Add<KitVerticalList>(Rect{0, 50, 239, 200});
+  bool logging = false;
+  list.AddToEnd([&] { return logging ? "Cancel" : "Log"; }, [&] { logging = !logging; });
+  list.AddToEnd("Next", note("next"));
+  screen.Tap(place);
+  screen.TapAgain(place);
+  EXPECT_TRUE(logging);
+  screen.Tap(beside);
+  screen.TapAgain(place);
+  EXPECT_FALSE(logging);
+  EXPECT_THAT(Taken(), ElementsAre("next"));
+}
+
 TEST_F(DesktopThreads, AWindowRemembersItsFocusUnderAPopup) {
   auto form = std::make_unique<KitWindow>();
   form->Add<KitTextButton>(Rect{0, 0, 99, 20}, "First", [] {});

@@ -23,8 +23,13 @@ class KeyLog : public KitDecoratedWindow {
     keys.push_back(key);
     return true;
   }
+  bool OnSwipe(Point start, Point now) override {
+    swipe = now - start;
+    return true;
+  }
 
   std::vector<Key> keys;
+  Point swipe;
 };
 
 bool ShowsEnlarged(const Surface& desktop, const Surface& part, Point corner) {
@@ -86,6 +91,27 @@ TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicksAlsoWhenItsShapeChanges) {
   xdotool({"key", "Down", "n", "KP_Add", "shift+m", "shift+Tab", "7", "F12"});
   click(button.Centre());
   desktop.RunUntil([&] { return clicks > 1; });
+
+  int closings = 0;
+  window.Add<KitTextButton>(Rect{20, 200, 79, 223}, "Open", [&] {
+    auto& popup = desktop.Add<KitWindow>();
+    popup.Add<KitTextButton>(Rect{20, 200, 79, 223}, "Close", [&] {
+      ++closings;
+      popup.Destroy();
+    });
+  });
+  const auto moveTo = [&](Point to) {
+    xdotool({"mousemove", std::to_string(to.x * kScale), std::to_string(to.y * kScale)});
+  };
+  moveTo({50, 212});
+  xdotool({"click", "--repeat", "2", "--delay", "100", "1", "sleep", "0.6", "click", "1"});
+  moveTo({70, 60});
+  xdotool({"mousedown", "1"});
+  moveTo({70, 100});
+  xdotool({"mouseup", "1"});
+  desktop.RunUntil([&] { return window.swipe.y == 40; });
+  EXPECT_EQ(window.swipe.y, 40);
+  EXPECT_EQ(closings, 1) << "the second click of a double click has closed what the first one had opened";
   EXPECT_THAT(window.keys, testing::ElementsAre(Key::Down, Key::NextPage, Key::ZoomIn, Key::Mark, Key::Up,
                                                 CharacterKey('7'), Key::Power));
 }

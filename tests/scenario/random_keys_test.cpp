@@ -1,6 +1,6 @@
-// Someone who has never seen the unit presses its keys, taps its screen, and pulls and inserts its card, while the
-// fixes flow. Whatever happens, the program must not crash or hang, must always show a screen, and must be able to save
-// and to start again.
+// Someone who has never seen the unit presses its keys, taps and swipes its screen, and pulls and inserts its card,
+// while the fixes flow. Whatever happens, the program must not crash or hang, must always show a screen, and must be
+// able to save and to start again.
 //
 //   PLOTVISTA_RANDOM_KEYS=100000 PLOTVISTA_RANDOM_SEED=7 scenario-tests --gtest_filter='RandomKeys*RealTime'
 //
@@ -51,10 +51,10 @@ class RandomUser {
       void (RandomUser::*move)();
     };
     static constexpr Habit kHabits[] = {
-        {32, &RandomUser::ChooseSomething},   {9, &RandomUser::OpenMenu},   {10, &RandomUser::TapAText},
-        {4, &RandomUser::TapAnywhere},        {25, &RandomUser::PressAKey}, {5, &RandomUser::TypeSomething},
-        {2, &RandomUser::HoldAnArrow},        {4, &RandomUser::BackOut},    {8, &RandomUser::Wait},
-        {1, &RandomUser::PullOrInsertTheCard}};
+        {32, &RandomUser::ChooseSomething},    {9, &RandomUser::OpenMenu},   {10, &RandomUser::TapAText},
+        {4, &RandomUser::TapAnywhere},         {23, &RandomUser::PressAKey}, {5, &RandomUser::TypeSomething},
+        {2, &RandomUser::HoldAnArrow},         {4, &RandomUser::BackOut},    {8, &RandomUser::Wait},
+        {1, &RandomUser::PullOrInsertTheCard}, {2, &RandomUser::Swipe}};
     int draw = Below(100);
     for (const Habit& habit : kHabits) {
       if ((draw -= habit.percent) < 0) return (this->*habit.move)();
@@ -122,7 +122,14 @@ class RandomUser {
 
   void TapAnywhere() {
     const Point point{Below(kScreenWidth), Below(kScreenHeight)};
-    if (Begin(Format("tap %d, %d", point.x, point.y))) unit_.Screen().Tap(point);
+    if (!Begin(Format("tap %d, %d", point.x, point.y))) return;
+    unit_.Screen().Tap(point);
+    if (Below(2) == 0) unit_.Screen().TapAgain(point);
+  }
+
+  void Swipe() {
+    const Point from{Below(kScreenWidth), Below(kScreenHeight)}, to{Below(kScreenWidth), Below(kScreenHeight)};
+    if (Begin(Format("swipe %d, %d to %d, %d", from.x, from.y, to.x, to.y))) unit_.Screen().Swipe({from, to});
   }
 
   void Wait() { unit_.Screen().Refresh(1 + Below(Below(8) == 0 ? 16 : 2)); }

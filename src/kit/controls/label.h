@@ -18,6 +18,7 @@ class KitLabel : public KitWidget {
   void SetBitmap(Surface bitmap) { bitmap_ = std::move(bitmap); }
 
   void Draw(Painter& painter) override;
+  TapTarget TargetAt(Point) const override { return {Bounds(), GetText()}; }
   bool OnTap(Point point) override;
 
  protected:

@@ -23,6 +23,13 @@ void ScrollBar::Draw(Painter& painter) const {
   painter.FillRoundedRect(Thumb(), 2, theme::kBorder);
 }
 
+int ScrollBar::FirstAfterSwipe(Point start, Point now) const {
+  const int distance = now.y - start.y;
+  const int rows = area.Contains(start) ? distance * total / std::max(area.Inset(0, kWidth).Height(), 1)
+                                        : -distance * shown / std::max(area.Height(), 1);
+  return std::clamp(first + rows, 0, std::max(total - shown, 0));
+}
+
 int ScrollBar::FirstAfterTap(Point point) const {
   const bool onArrow = !area.Inset(0, kWidth).Contains(point);
   const int direction = (point.y > Thumb().bottom) - (point.y < Thumb().top);

@@ -16,6 +16,8 @@ struct ScrollBar {
   void Draw(Painter& painter) const;
   /// The first row after a tap: one further on an arrow, a page further beside the thumb.
   int FirstAfterTap(Point point) const;
+  /// While the pen is moved from `start`: from the bar it takes the thumb along, and from beside it the rows.
+  int FirstAfterSwipe(Point start, Point now) const;
   Rect Thumb() const;
 };
 

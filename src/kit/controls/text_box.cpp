@@ -66,6 +66,16 @@ bool KitTextBox::OnKey(Key key) {
   return first_ != layout.first;
 }
 
+bool KitTextBox::OnPenDown(Point) {
+  barAtPenDown_ = LayOut().bar;
+  return true;
+}
+
+bool KitTextBox::OnSwipe(Point start, Point now) {
+  first_ = barAtPenDown_.FirstAfterSwipe(start, now);
+  return first_ != barAtPenDown_.first;
+}
+
 bool KitTextBox::OnTap(Point point) {
   const Layout layout = LayOut();
   if (layout.lastFirst == 0 || !layout.bar.area.Contains(point)) return false;

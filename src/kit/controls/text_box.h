@@ -7,8 +7,8 @@
 namespace plotvista {
 
 /// A longer text to read: wrapped between words, with a new line at each line feed (at each "$" instead in a multi-line
-/// style), and with a scroll bar when it does not fit. Up, Down, Page Up and Page Down scroll it, and are passed on at
-/// its ends. They reach it when it is made focusable, or when its window calls OnKey.
+/// style), and with a scroll bar when it does not fit. A swipe scrolls it, as do Up, Down, Page Up and Page Down, which
+/// are passed on at its ends. They reach it when it is made focusable, or when its window calls OnKey.
 class KitTextBox : public KitWidget {
  public:
   explicit KitTextBox(Rect bounds, KitText text = {}, TextStyle style = {.font = theme::kBodyFont},
@@ -21,6 +21,8 @@ class KitTextBox : public KitWidget {
 
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
+  bool OnPenDown(Point point) override;
+  bool OnSwipe(Point start, Point now) override;
   bool OnTap(Point point) override;
 
  protected:
@@ -45,6 +47,7 @@ class KitTextBox : public KitWidget {
   KitText text_;
   TextStyle style_;
   int first_ = 0;
+  ScrollBar barAtPenDown_;
 };
 
 }  // namespace plotvista

@@ -180,21 +180,48 @@ void KitVerticalList::Draw(Painter& painter) {
   }
 }
 
-bool KitVerticalList::OnTap(Point point) {
-  if (const std::optional<ScrollBar> bar = Bar(); bar && bar->area.Contains(point)) {
-    first_ = bar->FirstAfterTap(point);
-    followSelection_ = false;
-    return true;
-  }
+std::optional<KitVerticalList::ShownRow> KitVerticalList::RowAt(Point point) const {
   Rect room = Client();
   const int end = std::min(first_ + RowsFitting(first_, 1), Count());
   for (int index = first_; index < end; ++index) {
-    if (!room.CutTop(items_[index]->Height()).Contains(point) || !items_[index]->enabled) continue;
-    const bool chooses = !secondTap_ || index == SelectedIndex();
-    SelectByUser(index);
-    if (chooses && HasFocus()) TheDesktop().SendKey(Key::Enter);
-    break;
+    if (const Rect row = room.CutTop(items_[index]->Height()); row.Contains(point)) return ShownRow{index, row};
   }
+  return std::nullopt;
+}
+
+TapTarget KitVerticalList::TargetAt(Point point) const {
+  if (const std::optional<ScrollBar> bar = Bar(); bar && bar->area.Contains(point)) return {bar->area, {}};
+  const std::optional<ShownRow> row = RowAt(point);
+  if (!row) return KitWidget::TargetAt(point);
+  return {row->area, items_[row->index]->text.Get() + '\n' + items_[row->index]->detail.Get()};
+}
+
+void KitVerticalList::ScrollTo(int first) {
+  first_ = first;
+  followSelection_ = false;
+}
+
+bool KitVerticalList::OnPenDown(Point) {
+  barAtPenDown_ = Bar();
+  return true;
+}
+
+bool KitVerticalList::OnSwipe(Point start, Point now) {
+  if (!barAtPenDown_) return false;
+  ScrollTo(barAtPenDown_->FirstAfterSwipe(start, now));
+  return first_ != barAtPenDown_->first;
+}
+
+bool KitVerticalList::OnTap(Point point) {
+  if (const std::optional<ScrollBar> bar = Bar(); bar && bar->area.Contains(point)) {
+    ScrollTo(bar->FirstAfterTap(point));
+    return true;
+  }
+  const std::optional<ShownRow> row = RowAt(point);
+  if (!row || !items_[row->index]->enabled) return true;
+  const bool chooses = !secondTap_ || row->index == SelectedIndex();
+  SelectByUser(row->index);
+  if (chooses && HasFocus()) TheDesktop().SendKey(Key::Enter);
   return true;
 }
 

@@ -33,8 +33,8 @@ struct KitSeparator final : KitListItem {
 };
 
 /// Rows of which one is selected, with a scroll bar when they do not all fit. Up and Down go round; Page Up, Page Down,
-/// Home and End jump. A tap selects a row and counts as Enter. Enter runs the row's action, else `onChoose`, else it
-/// goes on to the window.
+/// Home and End jump. A swipe scrolls. A tap selects a row and counts as Enter. Enter runs the row's action, else
+/// `onChoose`, else it goes on to the window.
 class KitVerticalList : public KitWidget {
  public:
   static constexpr int kNone = -1;
@@ -72,9 +72,17 @@ class KitVerticalList : public KitWidget {
 
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
+  TapTarget TargetAt(Point point) const override;
+  bool OnPenDown(Point point) override;
+  bool OnSwipe(Point start, Point now) override;
   bool OnTap(Point point) override;
 
  private:
+  struct ShownRow {
+    int index;
+    Rect area;
+  };
+
   /// The nearest row that can be selected, from `index` on in `direction` (1 or -1); or kNone.
   int EnabledFrom(int index, int direction) const;
   bool SelectByUser(int index);
@@ -83,13 +91,16 @@ class KitVerticalList : public KitWidget {
   /// The whole rows that fit, going up (-1) or down (1) from a row; at least one.
   int RowsFitting(int from, int direction) const;
   void Scroll();
+  void ScrollTo(int first);
   std::optional<ScrollBar> Bar() const;
+  std::optional<ShownRow> RowAt(Point point) const;
 
   /// Shared, so that a row outlives an action that rebuilds the list.
   std::vector<std::shared_ptr<KitListItem>> items_;
   TextStyle rowStyle_;
   std::optional<int> selected_;
   int first_ = 0;
+  std::optional<ScrollBar> barAtPenDown_;
   bool followSelection_ = true;
   bool secondTap_ = false;
   bool wraps_ = true;

@@ -82,6 +82,17 @@ void GuiDriver::Tap(Point point) {
   Play({{.kind = Kind::PenDown, .point = point}, {.kind = Kind::PenUp, .point = point}});
 }
 
+void GuiDriver::TapAgain(Point point) {
+  Play({{.kind = Kind::PenDown, .point = point, .soon = true}, {.kind = Kind::PenUp, .point = point}});
+}
+
+void GuiDriver::Swipe(std::initializer_list<Point> way) {
+  std::vector<DisplayEvent> events{{.kind = Kind::PenDown, .point = *way.begin()}};
+  for (const Point point : way) events.push_back({.kind = Kind::PenMove, .point = point});
+  events.push_back({.kind = Kind::PenUp, .point = *std::prev(way.end())});
+  Play(events);
+}
+
 bool GuiDriver::TapText(std::string_view text) {
   const std::vector<DrawnText> texts = DrawnTexts();
   auto found =

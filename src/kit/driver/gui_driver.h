@@ -49,6 +49,10 @@ class GuiDriver {
   /// On the keyboard, where some letters are function keys unless the input panel is shown.
   void Type(std::string_view text);
   void Tap(Point point);
+  /// At once after the last tap, as in a double tap. Other taps count as well considered, however fast the script.
+  void TapAgain(Point point);
+  /// The pen goes down on the first point, along the others, and up on the last.
+  void Swipe(std::initializer_list<Point> way);
   /// Taps the foremost text that equals `text`, else one that contains it. False when there is none.
   [[nodiscard]] bool TapText(std::string_view text);
   /// In the list that has the focus: presses Down until the row with that text is selected, then Enter.

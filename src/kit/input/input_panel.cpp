@@ -30,6 +30,7 @@ KitInputPanel::KitInputPanel() : KitWidget(kAtBottom, Frame::Thin) {
 
 void KitInputPanel::ShowFor(KitWidget& field) {
   if (!SipShown()) layer_ = Layer::Capitals;
+  if (field_.Get() != &field) ++fieldNumber_;
   field_ = field;
   const Rect place = field.Bounds();
   const bool below = place.top > kScreenHeight / 2 || (place.Overlaps(kAtBottom) && !place.Overlaps(kAtTop));
@@ -106,14 +107,24 @@ void KitInputPanel::Draw(Painter& painter) {
   }
 }
 
+/// In fast typing the pen may slip off a key. "OK" leads from field to field, and so means another thing each time.
+TapTarget KitInputPanel::TargetAt(Point point) const {
+  constexpr int kSlip = kRowHeight / 2;
+  for (const Cap& cap : Caps()) {
+    if (!cap.area.Contains(point)) continue;
+    return {cap.area.Inset(-kSlip), cap.key == Key::Enter ? std::to_string(fieldNumber_) : std::string()};
+  }
+  return KitWidget::TargetAt(point);
+}
+
 bool KitInputPanel::OnPenDown(Point point) {
   pen_ = point;
   return true;
 }
 
-bool KitInputPanel::OnTap(Point) {
+bool KitInputPanel::OnTap(Point point) {
   for (const Cap& cap : Caps()) {
-    if (!cap.area.Contains(pen_)) continue;
+    if (!cap.area.Contains(point)) continue;
     if (cap.layer) {
       layer_ = *cap.layer;
     } else {

@@ -19,6 +19,7 @@ class KitInputPanel final : public KitWidget {
   Rect Beside(Rect window) const;
 
   void Draw(Painter& painter) override;
+  TapTarget TargetAt(Point point) const override;
   bool OnPenDown(Point point) override;
   bool OnTap(Point point) override;
 
@@ -38,6 +39,7 @@ class KitInputPanel final : public KitWidget {
   Rect Cell(int row, int firstHalf, int halves) const;
 
   KitRef<KitWidget> field_;
+  int fieldNumber_ = 0;  ///< counts the fields
   Layer layer_ = Layer::Capitals;
   Point pen_;
 };

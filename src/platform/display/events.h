@@ -44,6 +44,7 @@ struct DisplayEvent {
     Character,
     KeyUp,
     PenDown,
+    PenMove,  ///< while it is down
     PenUp,
     Close,  ///< the user closed the window, or the desktop has gone
   };
@@ -52,6 +53,7 @@ struct DisplayEvent {
   VirtualKey key = VirtualKey::Other;
   char character = 0;  ///< Windows-1252
   Point point;
+  bool soon = false;  ///< the pen goes down so soon again that it may be a double tap
 };
 
 /// A physical key and the character it types, if any.

@@ -18,6 +18,7 @@ namespace {
 using Kind = DisplayEvent::Kind;
 
 constexpr int kTicksBeforeRepeat = 8;
+constexpr int kTicksOfDoubleTap = 8;
 
 constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
     {SDLK_BACKSPACE, {VirtualKey::Backspace}},
@@ -144,6 +145,7 @@ class WindowDisplay final : public Display {
     nextTick_ += kTickPeriod;
     if (nextTick_ <= now) nextTick_ = now + kTickPeriod;
     events_.push_back({Kind::Tick});
+    ++ticksSincePenDown_;
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
     const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
     if (repeats && ++heldTicks_ >= kTicksBeforeRepeat) Press(*held_);
@@ -161,6 +163,7 @@ class WindowDisplay final : public Display {
       case SDL_MOUSEBUTTONDOWN:
         if (event.button.button == SDL_BUTTON_LEFT) MouseDown(layout_.PixelAt({event.button.x, event.button.y}));
         break;
+      case SDL_MOUSEMOTION: MouseMove(layout_.PixelAt({event.motion.x, event.motion.y})); break;
       case SDL_MOUSEBUTTONUP:
         if (event.button.button == SDL_BUTTON_LEFT) MouseUp(layout_.PixelAt({event.button.x, event.button.y}));
         break;
@@ -177,9 +180,20 @@ class WindowDisplay final : public Display {
 
   void Press(KeyStroke stroke) { std::ranges::copy(stroke.Press(), std::back_inserter(events_)); }
 
+  /// Ticks that were missed do not count: who taps while the program is busy has not seen yet what the last tap did.
+  void PenDown(Point point) {
+    const bool soon = std::exchange(ticksSincePenDown_, 0) < kTicksOfDoubleTap;
+    events_.push_back({.kind = Kind::PenDown, .point = point, .soon = soon});
+    pen_ = point;
+  }
+
+  void MouseMove(Point point) {
+    if (penDown_ && std::exchange(pen_, point) != point) events_.push_back({.kind = Kind::PenMove, .point = point});
+  }
+
   void MouseDown(Point point) {
     penDown_ = kScreenRect.Contains(point);
-    if (penDown_) events_.push_back({.kind = Kind::PenDown, .point = point});
+    if (penDown_) PenDown(point);
     for (const Keypad::Button& button : layout_.Keys().buttons) {
       if (!button.area.Contains(point)) continue;
       held_ = button.stroke;
@@ -244,6 +258,8 @@ class WindowDisplay final : public Display {
   std::optional<KeyStroke> held_;  ///< on the keypad
   int heldTicks_ = 0;
   bool penDown_ = false;
+  Point pen_;
+  int ticksSincePenDown_ = kTicksOfDoubleTap;
 };
 
 }  // namespace

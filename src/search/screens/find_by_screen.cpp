@@ -43,12 +43,15 @@ class FindBySwitch : public KitWidget {
     DrawHalf(painter, FindBy::Nearest, GetMapCursorPosition() ? TextId::NearCursor : TextId::Nearest);
   }
 
+  TapTarget TargetAt(Point point) const override { return {HalfOf(MethodAt(point)), {}}; }
+
   bool OnTap(Point point) override {
-    WriteFindBy(HalfOf(FindBy::Name).Contains(point) ? FindBy::Name : FindBy::Nearest);
+    WriteFindBy(MethodAt(point));
     return true;
   }
 
  private:
+  FindBy MethodAt(Point point) const { return HalfOf(FindBy::Name).Contains(point) ? FindBy::Name : FindBy::Nearest; }
   Rect HalfOf(FindBy method) const { return Bounds().Column(static_cast<int>(method), 2); }
 
   void DrawHalf(Painter& painter, FindBy method, TextId text) const {
