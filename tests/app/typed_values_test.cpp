@@ -149,6 +149,31 @@ TEST_F(TypedValues, ANumberIsWhatWasTypedOrIsRefused) {
   }
 }
 
+/// People tap into a field before they type, also when it is open already.
+TEST_F(TypedValues, ATapIntoAFieldChangesNothingAboutWhatIsTypedThen) {
+  WriteSettings(setting::AntennaHeight, 1.8);
+  WriteSettings(setting::ReceiverId, "OLD1");
+  Screen().Press(Key::Survey);
+  const auto enter = [this](std::string_view row, std::string_view present, std::string_view typed) {
+    Screen().Choose(row);
+    Screen().TapText(present);
+    Screen().Type(typed);
+    Screen().TapText("OK");
+  };
+  enter("Antenna Height", "1.800", "2");
+  EXPECT_EQ(ReadSettings(setting::AntennaHeight), 2);
+  enter("Receiver ID", "OLD1", "NEW2");
+  EXPECT_EQ(ReadSettings(setting::ReceiverId), "NEW2");
+
+  BackToThePage();
+  Screen().Press(Key::Mark);
+  for (int line = 0; line < 2; ++line) Screen().TapText("54'00");
+  Screen().Type("8 30");
+  Screen().TapText("OK");
+  Screen().TapText("Save");
+  EXPECT_NEAR(ToDegrees(GetWaypoint(GetSortedWaypointList().back()).value().position.longitude), 8.5, 1e-6);
+}
+
 TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
   Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
   while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);

@@ -202,6 +202,22 @@ TEST_F(ControlsThreads, EntryTakesTheKeyboardAndTheInputPanelWithinItsLimit) {
   EXPECT_EQ(form.passedKeys.back(), Key::Menu);
 }
 
+/// In `inputs`, "t" taps the left end of the field, and "a" does so at once again.
+TEST_F(ControlsThreads, TheFirstTapLeavesAMarkedTextToBeTypedOver) {
+  const struct {
+    std::string_view inputs, expected;
+  } cases[] = {{"2", "2"}, {"t2", "2"}, {"tt2", "21.8"}, {"ta2", "2"}, {"2t3", "32"}, {"t2t3", "32"}};
+  for (const auto& [inputs, expected] : cases) {
+    auto& entry = form.Add<KitEditString>(Rect{9, 57, 230, 81}, "1.8", 8);
+    const Point start{12, 69};
+    for (const char input : inputs) {
+      input == 't' ? screen.Tap(start) : input == 'a' ? screen.TapAgain(start) : screen.Type({&input, 1});
+    }
+    EXPECT_EQ(entry.GetText(), expected) << inputs;
+    entry.Destroy();
+  }
+}
+
 TEST_F(ControlsThreads, LongEntryInTheLowerHalfScrollsUnderAPanelAtTheTop) {
   form.Add<KitEditString>(Rect{9, 250, 120, 274}, "", 60);
   screen.Type("the quick brown fox jumps");

@@ -204,6 +204,28 @@ TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.ExpectTidy("shell-aligned-field");
 }
 
+/// In `inputs`, "e" is Enter, "t" taps the left end of the field, and "a" does so at once again.
+TEST_F(Controls, TheFirstTapIntoANumberLeavesItToBeTypedOver) {
+  const struct {
+    std::string_view inputs, expected;
+  } cases[] = {{"e9", "009.00"}, {"et9", "009.00"}, {"ett9", "902.50"}, {"eta9", "009.00"},
+               {"t9", "009.00"}, {"tt9", "902.50"}, {"ta9", "009.00"},  {"e1t9", "901.00"}};
+  const Point start{field.Bounds().Centre().x - TextWidth("002.50", field.Style().font) / 2 + 1, 52};
+  for (const auto& [inputs, expected] : cases) {
+    for (const char input : inputs) {
+      if (input == 'e') {
+        screen.Press(Key::Enter);
+      } else if (input == 't' || input == 'a') {
+        input == 't' ? screen.Tap(start) : screen.TapAgain(start);
+      } else {
+        screen.Type({&input, 1});
+      }
+    }
+    EXPECT_EQ(field.GetText(), expected) << inputs;
+    screen.Press(Key::Escape);
+  }
+}
+
 TEST_F(Controls, EditSurvivesAPopupAndIsKeptByATapOnSave) {
   std::string saved;
   dialog.Add<KitTextButton>(Rect{20, 80, 219, 104}, TextId::Save, [&] { saved = field.GetText(); });

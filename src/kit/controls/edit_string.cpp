@@ -1,6 +1,7 @@
 #include "kit/controls/edit_string.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kit/desktop.h"
 
@@ -45,6 +46,11 @@ void KitEditString::SelectRange(int start, int end) {
   cursor_ = end;
 }
 
+void KitEditString::SelectAll() {
+  SelectRange(0, Length());
+  isUntouched_ = true;
+}
+
 void KitEditString::Replace(int start, int end, std::string_view replacement) {
   const int added = static_cast<int>(replacement.size());
   if ((start == end && added == 0) || Length() - (end - start) + added > lengthLimit_) return;
@@ -55,6 +61,7 @@ void KitEditString::Replace(int start, int end, std::string_view replacement) {
 }
 
 bool KitEditString::OnKey(Key key) {
+  isUntouched_ = false;
   if (const std::optional<char> typed = TypedCharacter(key)) {
     Replace(markStart_, cursor_, {&*typed, 1});
     return true;
@@ -105,6 +112,8 @@ void KitEditString::Draw(Painter& painter) {
 }
 
 bool KitEditString::OnTap(Point point) {
+  TheDesktop().InputPanel().ShowFor(*this);
+  if (std::exchange(isUntouched_, false) && markStart_ != cursor_) return true;
   int position = firstShown_;
   while (position < Length()) {
     const int next = NextCharacter(text_, position, style_.font);
@@ -112,7 +121,6 @@ bool KitEditString::OnTap(Point point) {
     position = next;
   }
   MoveCursorTo(position);
-  TheDesktop().InputPanel().ShowFor(*this);
   return true;
 }
 

@@ -7,8 +7,8 @@
 namespace plotvista {
 
 /// A line of text to edit, which scrolls sideways. Typing replaces what is marked; each change by the user calls
-/// `onChange`. Enter, Esc, Up and Down go on to the window.
-/// The input panel is shown while the field has the focus.
+/// `onChange`. A tap puts the cursor there, but the first one leaves a text that is wholly marked as it is. Enter, Esc,
+/// Up and Down go on to the window. The input panel is shown while the field has the focus.
 class KitEditString : public KitWidget {
  public:
   /// A longer text is cut to `lengthLimit`. It starts wholly marked.
@@ -24,7 +24,7 @@ class KitEditString : public KitWidget {
   void MoveCursorTo(int position);
   /// Marks [start, end) when that is a part of the text, else nothing.
   void SelectRange(int start, int end);
-  void SelectAll() { SelectRange(0, Length()); }
+  void SelectAll();
   /// Equal when nothing is marked.
   int GetMarkStart() const { return markStart_; }
   int GetMarkEnd() const { return cursor_; }
@@ -33,8 +33,13 @@ class KitEditString : public KitWidget {
 
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
+  TapTarget TargetAt(Point) const override { return {Bounds(), isUntouched_ ? "untouched" : ""}; }
   bool OnTap(Point point) override;
   void OnFocusGained() override;
+
+ protected:
+  /// The user has neither tapped nor typed since the whole text was marked.
+  bool isUntouched_ = false;
 
  private:
   int Length() const { return static_cast<int>(text_.size()); }

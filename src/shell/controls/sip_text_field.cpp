@@ -51,6 +51,7 @@ bool SipTextField::OnKey(Key key) {
 }
 
 void SipTextField::EditWith(Key key) {
+  isUntouched_ = false;
   switch (key) {
     case Key::Up: edited_.Cycle(1); break;
     case Key::Down: edited_.Cycle(-1); break;
@@ -89,7 +90,8 @@ void SipTextField::ShowEdited() {
 }
 
 bool SipTextField::OnTap(Point point) {
-  if (!IsEditing()) return EditableText::OnTap(point);
+  if (!IsEditing()) EditableText::OnTap(point);
+  if (std::exchange(isUntouched_, false)) return true;
   KitEditString::OnTap(point);
   SetCursor(Cursor());
   return true;
