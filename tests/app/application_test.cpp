@@ -78,6 +78,13 @@ TEST_F(ApplicationThreads, UntouchedDisclaimerEndsTheProgram) {
   EXPECT_TRUE(Screen().Front<RecordingPage>());
 }
 
+TEST_F(ApplicationThreads, WhatAsksForEnterAlsoTakesATap) {
+  Start().Press(Key::Enter, 2);
+  Screen().TapText("TO AGREE");
+  Screen().TapText("INITIALIZE");
+  Screen().ExpectTexts({"Select Region"});
+}
+
 TEST_F(ApplicationThreads, WarnsOfAMissingCard) {
   WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
   Start().Press(Key::Enter, 3);

@@ -100,8 +100,7 @@ DisclaimerScreen::DisclaimerScreen() : StartUpScreen(kDisclaimerRefreshes) {
   WriteSettings(setting::StartKind, StartKind::Normal);
   Rect room = Client();
   AddBand(*this, room.CutTop(TextHeight(FontId::ComicSans16) + 2 * kMargin), TextId::WarningCaps, FontId::ComicSans16);
-  AddCentredText(*this, room.CutBottom(kPromptHeight), TextId::PressEnterToAgree, FontId::BArial16)
-      .SetFill(theme::kButton);
+  AddCentredText(*this, room.CutBottom(kPromptHeight), TextId::PressEnterToAgree, FontId::BArial16).SetFocusable(true);
   AddCentredText(*this, room.Inset(kMargin), TextId::Disclaimer, FontId::ComicSans16);
 }
 
@@ -131,6 +130,8 @@ bool NotInitializedScreen::OnKey(Key key) {
   if (key == Key::Enter) TheShell().Run(CommandId::ChooseRegion);
   return true;
 }
+
+bool NotInitializedScreen::OnTap(Point) { return OnKey(Key::Enter); }
 
 void Backdrop::Draw(Painter& painter) { DrawSplashBitmap(painter); }
 

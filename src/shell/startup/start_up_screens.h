@@ -55,11 +55,12 @@ class DisclaimerScreen : public StartUpScreen {
   void TimeOut() override;
 };
 
-/// Enter leads to the list of regions, any other key to the start page.
+/// Enter or a tap leads to the list of regions, any other key to the start page.
 class NotInitializedScreen : public TitledDialog {
  public:
   NotInitializedScreen();
   bool OnKey(Key key) override;
+  bool OnTap(Point point) override;
 };
 
 /// Lies below every other window. Whenever the last of them closes, it opens the start page.
