@@ -84,6 +84,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   KeyTranslator& Keys() { return keys_; }
   bool HasUser() const { return display_.HasUser(); }
   void KeepAwake(bool awake) { display_.KeepAwake(awake); }
+  /// For what the user must learn also when another program's window is in front.
+  void RequestAttention() { display_.RequestAttention(); }
 
  private:
   friend class KitWidget;

@@ -88,6 +88,17 @@ TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicksAlsoWhenItsShapeChanges) {
     EXPECT_THAT(std::exchange(window.keys, {}), testing::ElementsAre(Key::Menu));
   }
 
+  (*display)->RequestAttention();
+  EXPECT_FALSE(host.IsPointedOut("Kit test")) << "the user is there";
+  xdotool({"search", "--name", "Kit test", "windowunmap", "--sync"});
+  desktop.RunUntil([&] {
+    (*display)->RequestAttention();
+    return host.IsPointedOut("Kit test");
+  });
+  xdotool({"search", "--name", "Kit test", "windowmap", "--sync", "windowfocus", "--sync"});
+  desktop.RunUntil([&] { return !host.IsPointedOut("Kit test"); });
+  ASSERT_FALSE(desktop.IsQuitting()) << "the user is called for nothing, or not at all";
+
   xdotool({"key", "Down", "n", "KP_Add", "shift+m", "shift+Tab", "7", "F12"});
   click(button.Centre());
   desktop.RunUntil([&] { return clicks > 1; });

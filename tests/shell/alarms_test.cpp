@@ -31,13 +31,14 @@ TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
   UpdatePoorCoverageAlarm(false);
 
   EXPECT_EQ(Pump(), AlarmType::AlarmNoSdCard);
+  EXPECT_EQ(BeepCount(), 1);
   EXPECT_EQ(Pump(), AlarmType::AlarmNoSdCard);
+  EXPECT_EQ(BeepCount(), 2) << "the missing antenna must not wait for the user to find the missing card";
   screen.ExpectTidy("shell-alarm");
   screen.Press(Key::Menu);
   EXPECT_TRUE(page.keys.empty());
 
   EXPECT_EQ(Pump(), AlarmType::AlarmFileTransfer);
-  EXPECT_EQ(BeepCount(), 1);
   UpdateFileTransferAlarm(false);
   EXPECT_EQ(Pump(), std::nullopt);
 
@@ -46,10 +47,23 @@ TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
   EXPECT_EQ(Shown(), AlarmType::AlarmNoAntenna);
   screen.Open<TitledDialog>("Other");
   EXPECT_FALSE(TheDesktop().FindWindow<AlarmPopup>());
-  EXPECT_EQ(BeepCount(), 2);
   EXPECT_EQ(Pump(), AlarmType::AlarmNoAntenna) << "nobody has acknowledged it";
+  EXPECT_EQ(BeepCount(), 2);
   screen.Press(Key::Enter);
   EXPECT_EQ(Pump(), std::nullopt);
+}
+
+TEST_F(AlarmScreens, CallTheUserToTheWindowAlsoWithTheBeeperOff) {
+  WriteSettings(setting::BeeperMode, BeeperMode::Off);
+  UpdateFileTransferAlarm(true, "JOB1.QPJ");
+  Pump();
+  EXPECT_EQ(screen.AttentionRequests(), 0);
+  UpdateNoAntennaAlarm(true);
+  Pump();
+  EXPECT_EQ(screen.AttentionRequests(), 1);
+  screen.Open<ShutdownPopup>();
+  EXPECT_EQ(screen.AttentionRequests(), 2);
+  EXPECT_EQ(BeepCount(), 0);
 }
 
 TEST_F(AlarmScreens, LowBatteryNoticeClosesByItself) {

@@ -72,6 +72,17 @@ void PostAlarmNotice(const AlarmRecord& alarm) {
   pending.insert(IsUrgent(alarm) ? std::ranges::find_if_not(pending, IsUrgent) : pending.end(), alarm);
 }
 
+bool HearAlarmNotice() {
+  const Lock lock = LockGlobalData();
+  std::deque<AlarmRecord>& pending = Lists().pendingAlarmList;
+  const auto unheard = std::ranges::find_if(pending, [](const AlarmRecord& notice) {
+    return !notice.heard && notice.type != AlarmType::AlarmFileTransfer && IsAlarmActive(notice.type, notice.reference);
+  });
+  if (unheard == pending.end()) return false;
+  unheard->heard = true;
+  return true;
+}
+
 std::optional<AlarmRecord> TakeAlarmNotice(bool urgentOnly) {
   const Lock lock = LockGlobalData();
   for (auto& pending = Lists().pendingAlarmList; !pending.empty();) {

@@ -43,6 +43,7 @@ struct AlarmRecord {
   LatLon place;        ///< Where that waypoint was
   bool left = false;   ///< The unit has been away from there since
   WeekTime time;       ///< GPS time when raised
+  bool heard = false;  ///< The user has been called to its notice
 };
 
 inline constexpr std::size_t kMaxActiveAlarms = 10;
@@ -69,6 +70,9 @@ void PostAlarmNotice(const AlarmRecord& alarm);
 /// The oldest waiting notice whose alarm is still active, and that is urgent if one is; those of alarms that have gone
 /// are dropped.
 std::optional<AlarmRecord> TakeAlarmNotice(bool urgentOnly = false);
+
+/// True once for each notice that waits and that the user has to be called to, which a file transfer is not.
+bool HearAlarmNotice();
 
 /// The state behind the functions above.
 struct AlarmList : Singleton<AlarmList> {

@@ -73,6 +73,8 @@ class GuiDriver {
   bool HasEnded() const { return display_.HasEnded(); }
   /// Whether the program has the host stay awake.
   bool IsKeptAwake() const { return display_.IsKeptAwake(); }
+  /// How often the program has called the user to its window.
+  int AttentionRequests() const { return display_.AttentionRequests(); }
 
   /// The visible texts in the order of drawing, without outer blanks. A shortened one is given in full.
   std::vector<std::string> Texts();

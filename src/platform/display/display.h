@@ -21,6 +21,8 @@ class Display {
 
   /// While it is on, the host neither locks the screen nor sleeps for want of a key.
   virtual void KeepAwake(bool) {}
+  /// Has the desktop point out the window to a user who has another one in front, until they come to it.
+  virtual void RequestAttention() = 0;
 
   /// False when nobody could answer a question.
   virtual bool HasUser() const { return true; }

@@ -17,6 +17,7 @@ class MemoryDisplay final : public Display {
   DisplayEvent WaitEvent() override;
   void Wake() override;
   void KeepAwake(bool awake) override { keptAwake_ = awake; }
+  void RequestAttention() override { ++attentionRequests_; }
 
   /// For the script: lets the GUI thread handle the events, and returns once it waits for more or has ended.
   void Play(const std::vector<DisplayEvent>& events);
@@ -25,6 +26,7 @@ class MemoryDisplay final : public Display {
   bool HasEnded() const;
   /// For the script, between two calls.
   bool IsKeptAwake() const { return keptAwake_; }
+  int AttentionRequests() const { return attentionRequests_; }
 
  private:
   mutable std::mutex mutex_;
@@ -34,6 +36,7 @@ class MemoryDisplay final : public Display {
   bool woken_ = false;
   bool ended_ = false;
   bool keptAwake_ = false;
+  int attentionRequests_ = 0;  ///< whoever has the turn may use it
 };
 
 }  // namespace plotvista

@@ -13,6 +13,7 @@ class UnattendedDisplay final : public Display {
   void Present() override {}
   DisplayEvent WaitEvent() override;
   void Wake() override;
+  void RequestAttention() override {}
   bool HasUser() const override { return false; }
 
  private:

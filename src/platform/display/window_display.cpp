@@ -76,7 +76,7 @@ class WindowDisplay final : public Display {
   ~WindowDisplay() override {
     if (lost_) return;  // Taking leave of a server that has gone would end the process.
     if (window_) SDL_DestroyWindow(window_);
-    SDL_Quit();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // The alarm tone may still sound.
   }
 
   bool Open(const std::string& title) {
@@ -86,6 +86,7 @@ class WindowDisplay final : public Display {
     SDL_SetHint(SDL_HINT_SCREENSAVER_INHIBIT_ACTIVITY_NAME, "GPS");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     // Left to itself, SDL would fall back on a driver that shows nothing. The environment overrides this list.
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
     if (SDL_Init(SDL_INIT_VIDEO) != 0) return false;
@@ -138,6 +139,11 @@ class WindowDisplay final : public Display {
     if (!lost_) awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
   }
 
+  void RequestAttention() override {
+    const bool isInFront = SDL_GetWindowFlags(window_) & SDL_WINDOW_INPUT_FOCUS;
+    if (!lost_ && !isInFront) SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED);
+  }
+
   bool HasUser() const override { return !lost_; }
 
  private:
@@ -171,9 +177,11 @@ class WindowDisplay final : public Display {
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
           ShowFace();
         }
+        if (event.window.event == SDL_WINDOWEVENT_CLOSE) events_.push_back({Kind::Close});
         break;
       case SDL_USEREVENT: events_.push_back({Kind::Wake}); break;
-      case SDL_QUIT: events_.push_back({Kind::Close}); break;
+      // Not for a closed window: a Wayland desktop has gone.
+      case SDL_QUIT: lost_ = true; break;
       default: break;
     }
   }

@@ -18,7 +18,9 @@ void AddAlarmText(KitWidget& popup, Rect area, std::string text) {
   popup.Add<KitLabel>(area, text, TextStyle{FontId::BArial19, Align::Centre, colour::Red, true});
 }
 
-void SoundAlarm() {
+/// Whatever the user is doing, and with the beeper off.
+void CallUser() {
+  TheDesktop().RequestAttention();
   if (BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
 }
 
@@ -36,7 +38,6 @@ AlarmPopup::AlarmPopup(const AlarmRecord& alarm)
     // The user goes on typing: without the panel "-" and some letters would be function keys.
     if (interruptsTyping_) TheDesktop().InputPanel().ShowFor(*this);
   }
-  if (alarm.type != AlarmType::AlarmFileTransfer) SoundAlarm();
 }
 
 void AlarmPopup::AddQuestion(std::string_view featureType) {
@@ -79,7 +80,7 @@ void AlarmPopup::OnRefresh() {
 ShutdownPopup::ShutdownPopup() : KitDecoratedWindow(kNoticeArea, Frame::Thick) {
   AddTitle(TextId::AlarmTitleShutdown, false, Align::Centre);
   AddAlarmText(*this, Client().Inset(kMargin), std::string(Text(TextId::ExtremeLowPower)));
-  SoundAlarm();
+  CallUser();
   // A timer, since a window that another one covers gets no refreshes.
   SetTimer(kTimeToShutDown, [] { RequestExit(); });
 }
@@ -90,6 +91,7 @@ bool ShutdownPopup::OnKey(Key key) {
 }
 
 void AlarmPump() {
+  if (HearAlarmNotice()) CallUser();
   AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>();
   if (open && !IsAlarmActive(open->Alarm().type, open->Alarm().reference)) return open->Destroy();
   if (open && IsUrgent(open->Alarm())) return;

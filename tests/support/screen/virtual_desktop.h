@@ -20,6 +20,8 @@ class VirtualDesktop {
 
   /// Runs xdotool with these arguments, and returns what it prints.
   std::string Xdotool(std::vector<std::string> arguments) const;
+  /// Whether the window with that title has its entry in a panel stand out.
+  bool IsPointedOut(const std::string& title) const;
   /// What the desktop shows.
   Surface Capture() const;
 
