@@ -38,6 +38,7 @@ void RegisterJobCommands(Shell& shell) {
   shell.RegisterCommand(CommandId::CurrentFeature, ShowCurrentFeature, IsFeatureCurrent);
   shell.RegisterCommand(CommandId::RepeatFeature, RepeatLastFeature,
                         [] { return Job() && Job()->logger.CanRepeatLastFeature(); });
+  shell.RegisterActivity(TextId::Logging, IsFeatureCurrent);
   shell.RegisterScreen<OffsetEntryScreen>(CommandId::Offset, IsFeatureCurrent);
   shell.RegisterScreen<LogIntervalTypeScreen>(CommandId::LoggingInterval, IsJobOpen);
 

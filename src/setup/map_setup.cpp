@@ -16,7 +16,6 @@
 #include "mapview/world/map_world.h"
 #include "platform/failure_log.h"
 #include "platform/files/unreadable_files.h"
-#include "receiver/solution/base_output.h"
 #include "setup/setup_pages.h"
 #include "texts/format_text.h"
 
@@ -105,22 +104,13 @@ void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
   RasterMapOverlay::Instance().Show(std::move(raster));
 }
 
-/// The program restarts with another map. A job is opened again, but these end, as does the feature being logged.
-bool AskToEndCollection() {
-  const auto ask = [](TextId what) { return AskQuestion(TextId::AskCloseCurrentFile, what); };
-  if (TheBaseOutput().IsRunning() && !ask(TextId::BaseStation)) return false;
-  if (TheShell().Queries().isSurveyOpen() && !ask(TextId::Survey)) return false;
-  const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
-  return !job || !job->logger.GetCurrentFeature() || ask(TextId::Logging);
-}
-
 void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   if (!slot.markerMember) return UseRasterMap(slot, file);
   if (!slot.IsOff(file) && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
   if (!SaveMemoryFile()) return ShowError(TextId::CouldNotBeSaved);  // The restart would bring the old map back.
-  if (!AskToEndCollection()) return;
+  if (!TheShell().ConfirmEndOfActivities()) return;
   StoreChoice(slot, file);
   // The storage may have been changed since it was opened, and have another job of that name.
   const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;

@@ -28,16 +28,13 @@ bool ConfirmLeavingAll() {
   });
 }
 
-/// Asks while the user can still make room for what would be lost.
-void SaveAndExit() {
-  if (!ConfirmLeavingAll()) return;
-  if (SaveMemoryFile() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning)) RequestExit();
-}
+/// While the user can still make room for what would be lost.
+bool SaveOrConfirmLoss() { return SaveMemoryFile() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning); }
 
 }  // namespace
 
 Shell::Shell() {
-  RegisterCommand(CommandId::Exit, SaveAndExit);
+  RegisterCommand(CommandId::Exit, [this] { AskToExit(); });
   for (const CommandId command : kScreensOwnCommands) RegisterNotice(command);
 }
 
@@ -66,6 +63,19 @@ bool Shell::Run(CommandId command) const {
   if (!IsOffered(command)) return false;
   commands_.at(command).run();
   return true;
+}
+
+bool Shell::ConfirmEndOfActivities() const {
+  return std::ranges::all_of(activities_, [](const auto& activity) {
+    const auto& [name, isUnderWay] = activity;
+    return !isUnderWay() || AskQuestion(TextId::AskCloseCurrentFile, name);
+  });
+}
+
+void Shell::AskToExit() {
+  if (std::exchange(asksToExit_, true)) return;
+  if (ConfirmEndOfActivities() && ConfirmLeavingAll() && SaveOrConfirmLoss()) RequestExit(ExitKind::Final);
+  asksToExit_ = false;
 }
 
 void Shell::RequestExit(ExitKind kind) {

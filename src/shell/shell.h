@@ -61,6 +61,11 @@ class Shell : public Singleton<Shell> {
   /// False, and nothing happens, when the command is not offered.
   bool Run(CommandId command) const;
 
+  /// Something that ends with the program, such as a survey.
+  void RegisterActivity(TextId name, Condition isUnderWay) { activities_.emplace_back(name, std::move(isUnderWay)); }
+  /// Asks about each activity that is under way. False when one is to go on.
+  bool ConfirmEndOfActivities() const;
+
   ShellQueries& Queries() { return queries_; }
 
   /// From any thread: ends the main loop and every modal one; the orderly exit follows.
@@ -68,6 +73,9 @@ class Shell : public Singleton<Shell> {
   bool IsRestartRequested() const { return restartRequested_; }
 
  private:
+  /// Closing the window once more, while a question is open, asks no other.
+  void AskToExit();
+
   struct Handler {
     Action run;
     Condition offered;
@@ -75,8 +83,10 @@ class Shell : public Singleton<Shell> {
 
   std::map<PageId, Action> pages_;
   std::map<CommandId, Handler> commands_;
+  std::vector<std::pair<TextId, Condition>> activities_;
   ShellQueries queries_;
   bool hasOpenedPage_ = false;
+  bool asksToExit_ = false;
   std::atomic<bool> restartRequested_ = false;
 };
 

@@ -23,6 +23,8 @@ void OpenUnlessBaseRuns() {
 
 void RegisterSurvey(Shell& shell) {
   shell.Queries().isSurveyOpen = [] { return TheSurveyState().sessionOpen.load(); };
+  shell.RegisterActivity(TextId::BaseStation, [] { return TheBaseOutput().IsRunning(); });
+  shell.RegisterActivity(TextId::Survey, shell.Queries().isSurveyOpen);
   shell.RegisterCommand(CommandId::SurveySettings, OpenUnlessBaseRuns<SurveySettingsScreen>);
   shell.RegisterCommand(CommandId::BaseStation, OpenUnlessBaseRuns<BaseStationSetupScreen>,
                         [] { return !TheSurveyState().sessionOpen; });

@@ -339,6 +339,17 @@ TEST_F(SurveyTest, AKnownPointFarFromThePositionIsAskedAboutHoweverPoorThatIs) {
   }
 }
 
+TEST_F(SurveyTest, TheProgramEndsASiteUnderWayOnlyWithConsent) {
+  StartSurvey(ReceiverMode::PostProcessing, SurveyKind::Static);
+  Stand(3s);
+  for (int i = 0; i < 2; ++i) Run(CommandId::Exit);  // As when the window is closed again before the answer
+  Dismiss("the current file?");
+  EXPECT_TRUE(screen.Front<SurveySessionScreen>() && TheSurveyState().occupying);
+  Run(CommandId::Exit);
+  screen.TapText("Yes");
+  EXPECT_TRUE(screen.HasEnded());
+}
+
 TEST_F(SurveyTest, ControlPointsAreAddedPlacedAndDeleted) {
   SetMode(ReceiverMode::RealTime);
   Run(CommandId::SurveySettings);
@@ -372,6 +383,9 @@ TEST_F(SurveyTest, TheBaseStandsOverAControlPointOrWhereItIsAndRunsUntilStopped)
   Choose({"Control Point", "PIL1", "Start", "Close"});
   EXPECT_EQ(TheBaseOutput().Mark().value().height, 55);
   EXPECT_FALSE(shell.IsOffered(CommandId::InitializeRtk));
+  Run(CommandId::Exit);
+  Dismiss("the current file?");
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
 
   Run(CommandId::SurveySettings);
   screen.ExpectTexts({"Base Station Status", "PIL1"});

@@ -569,6 +569,26 @@ TEST_F(FieldDayTest, AnotherJobEndsTheFeatureBeingLoggedOnlyWithConsent) {
   EXPECT_THAT(InTheOffice().at(0).length, DoubleNear(50, 0.1));
 }
 
+TEST_F(FieldDayTest, AClosedWindowEndsTheFeatureBeingLoggedOnlyWithConsent) {
+  WalkTo(0, 0);
+  NewJob();
+  Row("Road");
+  WalkTo(10, 0);
+  Row("Name Unknown");
+  Screen().Type("Main");
+  for (int i = 0; i < 2; ++i) Screen().CloseWindow();
+  Screen().ExpectTidy("close-window-while-typing");
+  Screen().ExpectTexts({"Logging", "the current file?"});
+  Screen().Press(Key::Enter);
+  TypeAndEnter(" St");
+  WalkTo(60, 0);
+  Screen().ExpectTexts({"Name Main St", "Logging..."});
+  Screen().CloseWindow();
+  Button("Yes");
+  EXPECT_EQ(Exit(), Application::Outcome::Ended);
+  EXPECT_THAT(InTheOffice().at(0).length, DoubleNear(50, 0.1));
+}
+
 TEST_F(FieldDayTest, NoOtherFeatureIsOpenedOnTheMapWhileOneIsLogged) {
   WalkTo(0, 0);
   NewJob();
