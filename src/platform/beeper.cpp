@@ -1,13 +1,11 @@
 #include "platform/beeper.h"
 
 #include <SDL.h>
-#include <pthread.h>
 
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <system_error>
 #include <thread>
 
 namespace plotvista {
@@ -54,8 +52,7 @@ void PlayToneOnce() {
   SDL_CloseAudioDevice(loudspeaker);
 }
 
-void PlayWhileDue() {
-  pthread_setname_np(pthread_self(), "beeper");
+int PlayWhileDue(void*) {
   Playing tone;
   do {
     playing = tone = Playing::Tone;
@@ -65,17 +62,16 @@ void PlayWhileDue() {
     PlayToneOnce();
     SDL_AudioQuit();
   } while (!playing.compare_exchange_strong(tone, Playing::Nothing));
+  return 0;
 }
 
 }  // namespace
 
 void PlayAlarmTone() {
   if (playing.exchange(Playing::ToneAndAnother) != Playing::Nothing) return;
-  try {
-    std::thread(PlayWhileDue).detach();
-  } catch (const std::system_error&) {
-    playing = Playing::Nothing;
-  }
+  SDL_Thread* const player = SDL_CreateThread(PlayWhileDue, "beeper", nullptr);
+  if (!player) playing = Playing::Nothing;
+  SDL_DetachThread(player);
 }
 
 Beeper::~Beeper() {
