@@ -10,6 +10,7 @@
 #include "platform/failure_log.h"
 #include "platform/process.h"
 #include "platform/time/device_clock.h"
+#include "receiver/ports/corrections_configuration.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
 #include "setup/receiver_mode_screen.h"
@@ -111,6 +112,7 @@ Application::Outcome Application::Run() {
   desktop_.SetPeriodicWork([this] {
     timer_.Run();
     WatchFiles();
+    WatchPorts();
   });
   desktop_.SetCloseWork([] { TheShell().Run(CommandId::Exit); });
   desktop_.Execute();
@@ -199,6 +201,17 @@ void Application::WatchFiles() {
   if (!shell_.HasOpenedPage()) return;
   if (const std::optional<std::string> file = unreadableFiles_.TakeUntold()) {
     desktop_.Post([file] { ShowError(FormatText(TextId::CannotOpenFile, *file)); });
+  }
+}
+
+void Application::WatchPorts() {
+  if (!shell_.HasOpenedPage()) return;
+  // Other data ports are only served, and on most machines some of them cannot be.
+  const auto isWanted = [](std::string_view port) {
+    return port == kReceiverPortName || ReadCorrectionsConfiguration().Selects(port);
+  };
+  if (const std::optional<std::string> refusal = refusedPorts_.TakeUntold(isWanted)) {
+    desktop_.Post([refusal] { ShowError(std::string(Text(TextId::CannotOpenComPort)) + '$' + *refusal); });
   }
 }
 

@@ -16,6 +16,7 @@
 #include "mapview/view/map_view.h"
 #include "navscreens/waypoints/waypoint_finder.h"
 #include "platform/files/unreadable_files.h"
+#include "platform/serial/refused_ports.h"
 #include "receiver/host/host_link.h"
 #include "receiver/positioning.h"
 #include "shell/shell.h"
@@ -54,6 +55,8 @@ class Application {
   /// At each refresh: finds maps again whose card is back, has the job go on whose card is gone, and tells of the files
   /// that cannot be read.
   void WatchFiles();
+  /// Also at each refresh: tells why there is nothing from the receiver or no corrections.
+  void WatchPorts();
 
   // Exit, in this order. Every thread has ended before the stores are saved.
   void CloseScreens();
@@ -65,6 +68,7 @@ class Application {
 
   // Each member may use those above it, and is destroyed before them.
   UnreadableFiles unreadableFiles_;
+  RefusedPorts refusedPorts_;
   Texts texts_;
   FontTable fonts_;
   NavigationCore core_;

@@ -109,7 +109,7 @@ TEST_F(DataPortThreads, EachFailureOfAPortIsToldOnce) {
       {"[Ports]\nGPS: = /dev/ttyS0", "registry.ini:2: GPS: is neither GPS2: nor"},
       {"[Ports]\nGPS2: = /dev/absent", "cannot open GPS2: (/dev/absent): No such file"},
       {"[Ports]\nGPS2: = \"/dev/ttyS0\"", "/\"/dev/ttyS0\"): No such file"},
-      {"[Ports]\nGPS2: = /dev/null", "GPS2: (/dev/null) is not a serial port"},
+      {"[Ports]\nGPS2: = /dev/null", "cannot open GPS2: (/dev/null): it is not a serial port"},
       {active, "registry.ini names no device for COM2:"},
       {"[Ports]\nCOM2: = /dev/absent\n" + active, "cannot open COM2: (/dev/absent): No such file"},
       {com2 + active + corrections + "ComPort = COM2:\nBaud = 11520", ") to 11520 baud"},

@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "platform/failure_log.h"
 #include "platform/registry.h"
+#include "platform/serial/refused_ports.h"
 #include "platform/serial/terminal.h"
 
 namespace plotvista {
@@ -31,10 +32,22 @@ std::string Describe(std::string_view name, const std::filesystem::path& device)
 
 Result<Descriptor> OpenExclusively(std::string_view name, const std::filesystem::path& device) {
   Descriptor terminal(open(device.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
-  if (!terminal) return SystemFailure("open", Describe(name, device));
-  if (isatty(terminal.Get()) == 0) return Failure{Describe(name, device) + " is not a serial port"};
-  if (flock(terminal.Get(), LOCK_EX | LOCK_NB) != 0) return Failure{Describe(name, device) + " is in use"};
-  return terminal;
+  std::string reason;
+  if (!terminal) {
+    reason = std::generic_category().message(errno);
+  } else if (isatty(terminal.Get()) == 0) {
+    reason = "it is not a serial port";
+  } else if (flock(terminal.Get(), LOCK_EX | LOCK_NB) != 0) {
+    reason = "it is in use";
+  } else {
+    ReportOpenedPort(name);
+    return terminal;
+  }
+  const std::string refusal = Describe(name, device) + ": " + reason;
+  std::error_code ignored;
+  const bool isPluggedIn = exists(symlink_status(device, ignored));  // A link to nothing is a slip.
+  if (isPluggedIn) ReportRefusedPort(name, refusal);
+  return Failure{"cannot open " + refusal};
 }
 
 }  // namespace
