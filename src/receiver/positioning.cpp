@@ -3,7 +3,8 @@
 namespace plotvista {
 
 Positioning::Positioning(Setup setup)
-    : recorder_(setup.antennaNote),
+    : scheduling_(setup.pace.engine),
+      recorder_(setup.antennaNote),
       intake_(std::move(setup.onFix)),
       engine_(intake_, setup.pace.engine),
       base_(engine_.Engine()),
@@ -12,11 +13,13 @@ Positioning::Positioning(Setup setup)
 
 void Positioning::Start() {
   engine_.StartPositionEngine();
+  if (scheduling_ == engine::Scheduling::Threads) recorder_.StartThread();
   link_.Start();
 }
 
 void Positioning::Stop() {
   link_.Stop();
+  recorder_.StopThread();
   recorder_.StopRawDataSession();
   base_.ShutDown();
   engine_.StopPositionEngine();

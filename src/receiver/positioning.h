@@ -15,6 +15,7 @@ namespace plotvista {
 /// How the receiver and the engine keep time. The defaults are real time; a simulation drives both.
 struct PositioningPace {
   const Clock* receiverClock = nullptr;  ///< null for the device's clock
+  /// In lock-step, the receiver's thread also does the recorder's work.
   engine::Scheduling engine = engine::Scheduling::Threads;
 };
 
@@ -42,6 +43,7 @@ class Positioning {
   void Stop();
 
  private:
+  const engine::Scheduling scheduling_;
   SurveyState survey_;
   RawDataRecorder recorder_;
   VectorFileWriter vectors_;

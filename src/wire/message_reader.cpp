@@ -96,7 +96,9 @@ ReceiverMessageReader::State ReceiverMessageReader::FinishHeader(Attempt& attemp
 void ReceiverMessageReader::DispatchNext() {
   if (onBeforeRead_) onBeforeRead_();
   const std::optional<ReceiverMessage> message = ReadMessage(kDispatchTimeout);
-  if (message && PassesChecksum(message->type, message->bytes)) CallHandlers(*message);
+  if (!message || !PassesChecksum(message->type, message->bytes)) return;
+  CallHandlers(*message);
+  lastMessageAt_ = source_.Now();  // However long they took, the receiver has not been silent.
 }
 
 void ReceiverMessageReader::Run() {

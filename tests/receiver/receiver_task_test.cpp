@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/threads/locks.h"
 #include "receiver/stores/built_in_almanac.h"
 #include "tests/support/receiver/test_link.h"
 
@@ -121,6 +122,20 @@ TEST_F(ReceiverThreads, LosesNoEpochToNoiseAndGivesTheEngineEveryByte) {
     EXPECT_EQ(cycles[i].epoch.SecondOfWeek(), cycles[i - 1].epoch.SecondOfWeek() + 1);
     EXPECT_EQ(cycles[i].epoch.week, 2450);
   }
+}
+
+TEST_F(ReceiverThreads, ItsOwnWaitIsNotTheReceiversSilence) {
+  BringUp();
+  {
+    const Lock lock = LockGlobalData();
+    for (int step = 0; step < 220; ++step) {
+      Advance(50ms);
+      rig.Poll();
+    }
+  }
+  ASSERT_TRUE(RunEpochs(15));
+  EXPECT_EQ(std::ranges::count(rig.Commands(), kLastStartUpCommand), 1);
+  EXPECT_EQ(engine.resetCount, 0);
 }
 
 TEST_F(ReceiverThreads, BringsUpAReceiverThatComesBackSilentAtAnotherSpeed) {

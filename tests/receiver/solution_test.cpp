@@ -20,6 +20,7 @@
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/storage/bad_sectors.h"
+#include "tools/solve/engine_input.h"
 
 namespace plotvista {
 namespace {
@@ -124,6 +125,23 @@ TEST_F(Solutions, WithoutAPositionOrBesideTheSimulatorLeaveTheFixAlone) {
   Accept(MakeSolution({}));
   EXPECT_EQ(GetCurrentFix()->position, kAntenna.latLon);
   EXPECT_EQ(fixCount, 1);
+}
+
+TEST_F(Solutions, OfMeasurementsThatHaveWaitedAreNoPresentPosition) {
+  constexpr int kOnTime = 40;
+  const sky::Station rover{.track = sky::StandAt(sky::PlaceAt(48, 11, 500))};
+  const solve::EngineInput input = solve::EncodeInput(sky::SimulatedSky().Record(rover, kOnTime + 12));
+  EngineInterface& engine = EngineInterface::Instance();
+  engine.StartPositionEngine();
+  for (int epoch = 0; epoch < kOnTime; ++epoch) engine.FeedEngineRoverData(input[epoch].rover);
+  ASSERT_GT(fixCount.exchange(0), 10);
+  Bytes waiting;
+  for (std::size_t epoch = kOnTime; epoch < input.size(); ++epoch) {
+    waiting.insert(waiting.end(), input[epoch].rover.begin(), input[epoch].rover.end());
+  }
+  engine.FeedEngineRoverData(waiting);
+  EXPECT_EQ(fixCount, 4) << "those of the last three seconds";
+  EXPECT_TRUE(HasStatus(Status::PositionAvailable));
 }
 
 TEST_F(Solutions, AVectorRecordHoldsTheMarkAndOnlyItsOwnSolution) {

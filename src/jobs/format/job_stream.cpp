@@ -5,6 +5,7 @@
 
 #include "jobs/format/job_record_codec.h"
 #include "platform/threads/locks.h"
+#include "platform/time/device_clock.h"
 
 namespace plotvista {
 
@@ -27,12 +28,22 @@ std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size) {
 
 void JobStream::Write(JobRecord record) {
   WriteJobRecord(std::move(record), unstored_);
-  WriteHeldBack();
+  WriteUnlessPausing();
 }
 
 void JobStream::Write(ByteSpan records) {
   unstored_.insert(unstored_.end(), records.begin(), records.end());
+  WriteUnlessPausing();
+}
+
+void JobStream::WriteUnlessPausing() {
+  constexpr Milliseconds kSlow{200};
+  constexpr int kPause = 10;  // Times as long as the write
+  const Duration start = TheClock().Now();
+  if (start < pausesUntil_) return;
   WriteHeldBack();
+  const Duration taken = TheClock().Now() - start;
+  if (taken >= kSlow) pausesUntil_ = start + kPause * taken;
 }
 
 bool JobStream::Flush() {
@@ -46,6 +57,7 @@ bool JobStream::Flush() {
   lock.lock();
   if (!synced) {
     written_ = stored_;  // The system tells of it only once, so all of this has to be written again.
+    isRefused_ = true;
     return false;
   }
   unstored_.erase(unstored_.begin(), unstored_.begin() + static_cast<std::ptrdiff_t>(reached.size - stored_.size));
@@ -65,11 +77,13 @@ void JobStream::GoOnIn(File file) {
 
 bool JobStream::WriteHeldBack() {
   const ByteSpan heldBack = ByteSpan(unstored_).subspan(written_.size - stored_.size);
+  isRefused_ = true;
   if (!file_.SeekFile(static_cast<std::int64_t>(written_.size)) || !file_.WriteFileBytes(heldBack)) {
     std::ignore = file_.Truncate(written_.size);  // Should this fail, the piece is cut off when the job is next opened.
     return false;
   }
   written_.Add(heldBack);
+  isRefused_ = false;
   return true;
 }
 

@@ -6,6 +6,7 @@
 
 #include "jobs/format/job_records.h"
 #include "platform/files/file.h"
+#include "platform/time/clock.h"
 
 namespace plotvista {
 
@@ -22,7 +23,8 @@ struct Fingerprint {
 std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size);
 
 /// A job file that is open for appending. It always ends on a whole record: what cannot be written is held back, in
-/// order, and tried again with the next write. It is used under the global data lock, but for `Flush`.
+/// order, and tried again with the next write. It is used under the global data lock, but for `Flush`. As everybody
+/// waits for that lock, a card that takes long for a write gets the next records together, after a pause.
 class JobStream {
  public:
   /// `written` is all of `file`, which grows from there on.
@@ -46,7 +48,7 @@ class JobStream {
   /// Where the next record will lie.
   std::uint64_t Position() const { return stored_.size + unstored_.size(); }
   /// Whether some of it has not been stored, though that was tried.
-  bool HasFailed() const { return written_.size < Position(); }
+  bool HasFailed() const { return isRefused_ && written_.size < Position(); }
 
   /// What is in the file so far.
   const Fingerprint& Written() const { return written_; }
@@ -55,12 +57,15 @@ class JobStream {
   void GoOnIn(File file);
 
  private:
+  void WriteUnlessPausing();
   bool WriteHeldBack();
 
   File file_;
   Fingerprint written_;
   Fingerprint stored_;  ///< What of it is on the storage medium.
   Bytes unstored_;      ///< All that follows, also what is held back.
+  bool isRefused_ = false;
+  Duration pausesUntil_{};
 };
 
 }  // namespace plotvista

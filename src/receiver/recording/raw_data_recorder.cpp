@@ -74,8 +74,37 @@ void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
   }
 }
 
+void RawDataRecorder::StartThread() {
+  thread_.emplace("recorder", [this](const std::stop_token& stop) {
+    while (hasLeft_.Wait(stop)) LockUpToDate();
+  });
+}
+
+void RawDataRecorder::Leave(std::function<void()> work) {
+  {
+    const std::lock_guard lock(mutex_);
+    left_.push_back(std::move(work));
+  }
+  if (thread_) return hasLeft_.Set();
+  LockUpToDate();
+}
+
+Lock RawDataRecorder::LockUpToDate() {
+  Lock lock = LockRawLog();
+  if (std::exchange(isCatchingUp_, true)) return lock;
+  std::vector<std::function<void()>> left;
+  {
+    const std::lock_guard leftLock(mutex_);
+    left.swap(left_);
+  }
+  for (const std::function<void()>& work : left) work();
+  isCatchingUp_ = false;
+  if (session_) WriteOut();
+  return lock;
+}
+
 bool RawDataRecorder::StartRawDataSession() {
-  const Lock lock = LockRawLog();
+  const Lock lock = LockUpToDate();
   if (!session_) {
     // If there is still no room, the user must hear of it again.
     UpdateRecordingStoppedAlarm(false);
@@ -101,10 +130,15 @@ void RawDataRecorder::BeginFile() {
 bool RawDataRecorder::BeginFileOn(Volume volume) {
   std::optional<RecordFile> next = RecordFile::Create(SessionFile::RawData, volume);
   if (!next) return false;
+  {
+    const std::lock_guard lock(mutex_);
+    openFile_.emplace(next->name, volume);
+  }
   session_->file.swap(next);
   if (next) next->DeleteIfEmpty();
   session_->LeaveOutWhatExceeds(RoomOn(volume));
   session_->ephemerides = {};  // Those that its first epochs need may have been left out.
+  session_->unwritten = 0;
   Bytes start;
   for (const Bytes& record : session_->records) start.insert(start.end(), record.begin(), record.end());
   if (!session_->file->Append(start)) BeginFile();
@@ -115,12 +149,33 @@ bool RawDataRecorder::Append(Bytes record) {
   session_->bytesKept += record.size();
   session_->records.push_back(std::move(record));
   session_->LeaveOutWhatExceeds(kMostBytesKept);
-  if (!session_->file->Append(session_->records.back())) BeginFile();
-  return session_.has_value();
+  ++session_->unwritten;
+  return isCatchingUp_ || WriteOut();
 }
 
-bool RawDataRecorder::NamesPresentEquipment() const {
-  const Lock lock = LockRawLog();
+/// All in one piece, as a slow card takes as long for a little as for a lot.
+bool RawDataRecorder::WriteOut() {
+  const auto end = session_->records.end();
+  auto first = end - static_cast<std::ptrdiff_t>(std::exchange(session_->unwritten, 0));
+  if (first == end) return true;
+  const auto append = [&](auto to) {
+    Bytes piece;
+    for (auto record = first; record != to; ++record) piece.insert(piece.end(), record->begin(), record->end());
+    return session_->file->Append(piece);
+  };
+  if (!append(end)) {
+    while (end - first > 1 && append(first + 1)) ++first;  // Some may still find room.
+    BeginFile();
+  }
+  if (!session_) return false;
+  const int epochs = std::exchange(session_->epochsUnwritten, 0);
+  epochCount_ += epochs;
+  epochCountAtSite_ += epochs;
+  return true;
+}
+
+bool RawDataRecorder::NamesPresentEquipment() {
+  const Lock lock = LockUpToDate();
   if (!session_) return true;
   return session_->receiverId == ReadSettings(setting::ReceiverId) && !session_->antennaChanged &&
          session_->antenna.value_or(PresentAntenna()) == PresentAntenna();
@@ -129,14 +184,15 @@ bool RawDataRecorder::NamesPresentEquipment() const {
 void RawDataRecorder::StartWithNextEpoch() { recording_ = true; }
 
 void RawDataRecorder::StopRawDataSession() {
-  const Lock lock = LockRawLog();
+  const Lock lock = LockUpToDate();
   SecureRawData();
   EndSession();
   siteNote_.clear();
 }
 
 bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
-  const Lock lock = LockRawLog();
+  const Lock lock = LockUpToDate();
+  if (session_) WriteOut();  // In a recording cycle, its records are still to be written.
   if (session_ && volume && session_->file->volume != volume) {
     // Where a card has no room for all of them, the data stay, and the job comes to them.
     const std::uint64_t needed = volume == Volume::Card ? session_->bytesKept : 0;
@@ -153,15 +209,19 @@ bool RawDataRecorder::SecureRawData(std::optional<Volume> volume) {
 void RawDataRecorder::EndSession() {
   if (session_ && session_->file) session_->file->DeleteIfEmpty();
   session_.reset();
+  {
+    const std::lock_guard lock(mutex_);
+    openFile_.reset();
+  }
   ++endedSessionCount_;
   siteSetAt_.reset();
   recording_ = false;
 }
 
 std::optional<std::string> RawDataRecorder::FileName(std::optional<Volume> volume) const {
-  const Lock lock = LockRawLog();
-  if (!session_ || (volume && session_->file->volume != volume)) return std::nullopt;
-  return session_->file->name;
+  const std::lock_guard lock(mutex_);
+  if (!openFile_ || (volume && openFile_->second != volume)) return std::nullopt;
+  return openFile_->first;
 }
 
 void RawDataRecorder::BeginSite(std::string note) {
@@ -174,7 +234,7 @@ void RawDataRecorder::BeginSite(std::string note) {
 Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> name, SurveyStart start) {
   const std::string siteName = name ? std::string(name->substr(0, kLongestSiteName)) : ReadSettings(setting::PointName);
   {
-    const Lock lock = LockRawLog();
+    const Lock lock = LockUpToDate();
     siteMoves_ = IsMovingSite(siteName).value_or(siteMoves_);
     BeginSite(FormatSiteNote({siteName, siteMoves_, start == SurveyStart::Bar}, ReadSettings(setting::SiteDescription),
                              ReadAntennaSetup()));
@@ -189,7 +249,7 @@ Result<void> RawDataRecorder::SetRawDataSite(std::optional<std::string_view> nam
 }
 
 bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
-  const Lock lock = LockRawLog();
+  const Lock lock = LockUpToDate();
   const WeekTime now = GetGpsTimeFloat();
   auto record = BuildRawTextRecord(note, stamp == Stamp::None ? std::nullopt : std::optional(now.seconds));
   if (!record) return false;
@@ -205,38 +265,41 @@ bool RawDataRecorder::WriteRawDataEvent(std::string_view note, Stamp stamp) {
 }
 
 void RawDataRecorder::RunRecordingCycle(const MeasurementEpoch& epoch, bool due) {
-  const Lock lock = LockRawLog();
+  Leave([this, epoch, due, now = GetGpsTimeFloat().seconds] { RecordEpoch(epoch, due, now); });
+}
+
+void RawDataRecorder::RecordEpoch(const MeasurementEpoch& epoch, bool due, double now) {
   if (!recording_ || !StartRawDataSession()) return;
   CheckLock(epoch);
-  if (HasStatus(Status::GpsTimeKnown) && !WriteSiteRecord(GetGpsTimeFloat().seconds)) return;
-  if (due && !RecordRawMeasurements(epoch)) return;
+  if (HasStatus(Status::GpsTimeKnown) && !WriteSiteRecord(now)) return;
+  if (due && !RecordRawMeasurements(epoch, now)) return;
   if (!RecordDueEphemerides() || ++session_->cycleCount % kCyclesPerFlush != 0) return;
   UpdateRecordingMemoryLowAlarm(IsSpaceLow(session_->file->volume));
   SecureRawData();
 }
 
 void RawDataRecorder::RecordReceiverEphemeris(std::uint8_t identifier, const EphemerisFileBlock& block) {
-  const Lock lock = LockRawLog();
-  if (session_ && !session_->records.empty()) Append(BuildRawEphemerisRecord(identifier, block));
+  Leave([this, identifier, block] {
+    if (session_ && !session_->records.empty()) Append(BuildRawEphemerisRecord(identifier, block));
+  });
 }
 
 void RawDataRecorder::WriteRawReceiverRecord(std::string_view tag, ByteSpan payload, int week) {
-  const Lock lock = LockRawLog();
-  if (!recording_ || !StartRawDataSession()) return;
   Bytes record(tag.begin(), tag.end());
   record.insert(record.end(), payload.begin(), payload.end());
-  if (WriteRawFileHeader(week)) Append(std::move(record));
+  Leave([this, record = std::move(record), week] {
+    if (recording_ && StartRawDataSession() && WriteRawFileHeader(week)) Append(record);
+  });
 }
 
-bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch) {
+bool RawDataRecorder::RecordRawMeasurements(const MeasurementEpoch& epoch, double now) {
   if (epoch.measurements.size() < MeasurementEpoch::kFewestMeasurements) return true;
 
-  if (!WriteRawFileHeader(epoch.week) || !WriteSiteRecord(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue() ||
+  if (!WriteRawFileHeader(epoch.week) || !WriteSiteRecord(epoch.SecondOfWeek()) || !WriteAntennaNoteIfDue(now) ||
       !Append(BuildRawMeasurementRecord(epoch))) {
     return false;
   }
-  ++epochCount_;
-  ++epochCountAtSite_;
+  ++session_->epochsUnwritten;
   session_->ephemerides.NoteEpoch(epoch);
   return true;
 }
@@ -276,13 +339,13 @@ bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
   return true;
 }
 
-bool RawDataRecorder::WriteAntennaNoteIfDue() {
+bool RawDataRecorder::WriteAntennaNoteIfDue(double now) {
   if (antennaNote_ == AntennaNote::LeftToHost) return true;
   const std::string_view antenna = PresentAntenna();
   const std::optional<std::string_view> before = std::exchange(session_->antenna, antenna);
   if (antenna == before.value_or("")) return true;
   session_->antennaChanged = before.has_value();
-  return WriteNote(FormatAntennaNote(antenna), GetGpsTimeFloat().seconds);
+  return WriteNote(FormatAntennaNote(antenna), now);
 }
 
 bool RawDataRecorder::WriteNote(std::string_view note, double secondsOfWeek) {

@@ -2,11 +2,17 @@
 
 #include <atomic>
 #include <deque>
+#include <functional>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/singleton.h"
+#include "platform/threads/event.h"
+#include "platform/threads/locks.h"
+#include "platform/threads/thread.h"
 #include "receiver/internal/raw_data_sink.h"
 #include "receiver/recording/ephemeris_schedule.h"
 #include "receiver/recording/raw_records.h"
@@ -19,7 +25,9 @@ namespace plotvista {
 /// volume. Where the file has gone with its card, the session goes on at once in another one, which begins with all
 /// that it has recorded. When none can be written, an alarm tells that the recording has ended.
 ///
-/// Any thread may use it, but not while it holds the global data lock: that one is taken inside `LockRawLog`.
+/// Any thread may use it, but not while it holds the global data lock: that one is taken inside `LockRawLog`. A slow
+/// card can hold up each call for many seconds, but for those of `RawDataSink` once `StartThread` has been called: they
+/// leave the work to that thread. Whatever is called after them finds it done.
 class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecorder> {
  public:
   enum class Stamp { None, CurrentTime };
@@ -27,6 +35,10 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   enum class AntennaNote { FromSettings, LeftToHost };
 
   explicit RawDataRecorder(AntennaNote antennaNote = AntennaNote::FromSettings) : antennaNote_(antennaNote) {}
+
+  // While the receiver's thread does not run:
+  void StartThread();
+  void StopThread() { thread_.reset(); }
 
   /// Whether a file is open afterwards. Nothing changes when one is open already, and still on its volume.
   bool StartRawDataSession();
@@ -38,7 +50,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   bool SecureRawData(std::optional<Volume> volume = {});
 
   /// False when the open file names another receiver ID or another antenna than those of the settings.
-  bool NamesPresentEquipment() const;
+  bool NamesPresentEquipment();
   bool IsRecording() const override { return recording_; }
   /// Nothing while no file is open, or none on `volume`.
   std::optional<std::string> FileName(std::optional<Volume> volume = {}) const;
@@ -74,6 +86,8 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     std::deque<Bytes> records;
     Bytes initialisation;  ///< the site record of the last one
     std::uint64_t bytesKept = 0;
+    std::size_t unwritten = 0;  ///< the last so many records, which the present file has not got yet
+    int epochsUnwritten = 0;
     std::optional<std::string_view> antenna;  ///< as last noted; nothing before the first measurements
     bool antennaChanged = false;
     bool lockLost = false;
@@ -82,18 +96,24 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     EphemerisSchedule ephemerides;
   };
 
+  /// `LockRawLog`, with all recorded that the receiver's thread has left to do.
+  Lock LockUpToDate();
+  void Leave(std::function<void()> work);
+  void RecordEpoch(const MeasurementEpoch& epoch, bool due, double now);
+
   // These are false when the session has ended. All need one, and write only what is due.
-  bool RecordRawMeasurements(const MeasurementEpoch& epoch);
+  bool RecordRawMeasurements(const MeasurementEpoch& epoch, double now);
   bool RecordDueEphemerides();
   bool WriteRawFileHeader(int week);
   bool WriteSiteRecord(double secondsOfWeek);
-  bool WriteAntennaNoteIfDue();
+  bool WriteAntennaNoteIfDue(double now);
   bool WriteNote(std::string_view note, double secondsOfWeek);
 
   void CheckLock(const MeasurementEpoch& epoch);
   void BeginSite(std::string note);
   /// In whatever file takes the record. False when the session has ended.
   bool Append(Bytes record);
+  bool WriteOut();
   /// The session's first one, or the next one after a refused write. When there can be none, the session ends aloud.
   void BeginFile();
   /// With all that the session has recorded. False when no file can be created there.
@@ -113,6 +133,15 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   bool siteNoteIsDue_ = false;       ///< The open session lacks it.
   std::optional<double> siteSetAt_;  ///< GPS seconds of week, unless the next record tells
   std::atomic<int> epochCountAtSite_ = 0;
+
+  bool isCatchingUp_ = false;
+
+  mutable std::mutex mutex_;                 ///< for these two, and never while anything is written
+  std::vector<std::function<void()>> left_;  ///< by the receiver's thread, in order
+  std::optional<std::pair<std::string, Volume>> openFile_;
+
+  Event hasLeft_;
+  std::optional<Thread> thread_;
 };
 
 inline RawDataRecorder& TheRawDataRecorder() { return RawDataRecorder::Instance(); }

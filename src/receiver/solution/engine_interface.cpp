@@ -29,6 +29,14 @@ std::string NextLogName(const Folder& card) {
   return stem + (next == 0 ? "" : std::to_string(next)) + std::string(kLogExtension);
 }
 
+/// Whether the measurements have waited for a slow card, as while a vertex or a point was written. The antenna may have
+/// been carried on since. Out of fast mode, they also wait for those of the base station.
+bool IsOutdated(const engine::SolutionRecord& solution, const engine::PositioningEngine& engine) {
+  const double longestWait = ReadSettings(setting::RealTimeFastMode) ? 3 : 15;  // Seconds
+  const engine::GpsTime newest = engine.GetLastRoverTime();
+  return newest.IsValid() && solution.wn > 0 && newest - engine::GpsTime{solution.wn, solution.tow} > longestWait;
+}
+
 RtkStatus RtkStatusOf(SolutionIndicator indicator) {
   if (indicator == SolutionIndicator::RtkFixed) return RtkStatus::Fixed;
   return indicator == SolutionIndicator::RtkFloat ? RtkStatus::Float : RtkStatus::None;
@@ -68,7 +76,9 @@ SolutionQuality EngineInterface::LatestSolutionQuality() const {
 }
 
 void EngineInterface::RtkSolutionCallback(const engine::SolutionRecord& solution) {
-  intake_.Accept(solution);
+  engine::SolutionRecord present = solution;
+  present.valid = solution.valid && !IsOutdated(solution, engine_);
+  intake_.Accept(present);
   if (engine_.SbasMonitorTick()) {
     PostReceiverRequest({ReceiverRequest::Kind::SbasCommand, engine_.TakeSbasCommand().c_str()});
   }

@@ -10,6 +10,7 @@
 #include "tests/support/shell_command.h"
 #include "tests/support/storage/bad_sectors.h"
 #include "tests/support/storage/sync_watch.h"
+#include "tests/support/storage/write_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -292,6 +293,24 @@ TEST_F(JobStoreThreads, FixesComeInWhileASlowCardStoresAFeature) {
     end();
     EXPECT_GT(fixes.size(), before) << "it was not stored";
   }
+}
+
+TEST_F(JobStoreTest, ASlowCardDoesNotHoldUpEachFixOfARoad) {
+  constexpr int kFixes = 60;
+  WriteSettings(setting::LogIntervalTime, 1);
+  Begin(kRoad);
+  Duration writing{};
+  {
+    const WriteWatch slowCard([&](const std::filesystem::path&) {
+      Advance(std::chrono::milliseconds(1300));
+      writing += std::chrono::milliseconds(1300);
+    });
+    for (int fix = 0; fix < kFixes; ++fix) WalkTo(fix, 0);
+    EXPECT_LT(ToSeconds(writing), kFixes / 5);
+    EXPECT_FALSE(Logger().IsFull());
+  }
+  EXPECT_TRUE(Logger().EndFeature());
+  EXPECT_EQ(InTheOffice().back().vertices.size(), kFixes);
 }
 
 TEST_F(JobStoreTest, OnlyAMapOfTheSameNameIsLinked) {

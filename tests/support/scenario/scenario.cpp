@@ -4,6 +4,7 @@
 
 #include "core/store/fix_store.h"
 #include "platform/registry.h"
+#include "receiver/solution/engine_interface.h"
 
 namespace plotvista::test {
 namespace {
@@ -49,6 +50,16 @@ class FeedWithBaseLink final : public standin::Feed {
   std::optional<PseudoTerminal>& link_;
   sky::Rtcm3Replay recorded_;
 };
+
+/// In the field, the engine's threads have a second for each epoch.
+void GiveEngineItsTime() {
+  const auto isBehind = [] {
+    const engine::SolutionRecord solution = GetSolutionCopy();
+    return solution.wn > 0 && TheEngine().GetLastRoverTime() - engine::GpsTime{solution.wn, solution.tow} > 1;
+  };
+  const SystemClock realTime;
+  while (EngineInterface::Exists() && isBehind() && realTime.Now() < seconds(1)) realTime.Sleep(Milliseconds(1));
+}
 
 }  // namespace
 
@@ -107,6 +118,7 @@ void Scenario::PassTime(Milliseconds time) {
   screenTime_ += time;
   if (screenTime_ % seconds(1) != kHalfSecond || !IsRunning()) return;
   EXPECT_TRUE(receiver_.RunFor(screenTime_ - Time().Now()));
+  if (pace_.engine == engine::Scheduling::Threads) GiveEngineItsTime();
 }
 
 bool Scenario::RunUntil(const std::function<bool()>& done, seconds limit) { return Screen().AdvanceUntil(done, limit); }
