@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "core/alarms/alarms.h"
 #include "core/navigate/clear_memory.h"
 #include "jobs/register_jobs.h"
 #include "jobs/screens/job_choice_screens.h"
@@ -10,6 +11,7 @@
 #include "platform/failure_log.h"
 #include "platform/process.h"
 #include "platform/time/device_clock.h"
+#include "platform/time/sleep_watch.h"
 #include "receiver/ports/corrections_configuration.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
@@ -110,6 +112,7 @@ Application::Outcome Application::Run() {
   ShowFirstScreen();
 
   desktop_.SetPeriodicWork([this] {
+    SleepWatch::Instance().Attend([this] { StartAfresh(); });
     timer_.Run();
     WatchFiles();
     WatchPorts();
@@ -192,6 +195,15 @@ void Application::ReopenJob() {
     AskForJobMode();
     TakeJobWaypoints();
   });
+}
+
+void Application::StartAfresh() {
+  const bool surveyed = LeaveSurveyedPlace();
+  const bool logged = jobs_.IsJobOpen() && jobs_.Job()->logger.IsLoggingAnyLevel();
+  if (logged) jobs_.Job()->logger.PauseLogging();
+  positioning_->StartAfresh();
+  timer_.GiveReceiverTime();
+  if (surveyed || logged) RaiseSleptAlarm();
 }
 
 void Application::WatchFiles() {

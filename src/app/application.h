@@ -52,6 +52,8 @@ class Application {
   void StartReceiverMode();
   void ReopenJob();
 
+  /// After the machine has slept: what was under way ends or pauses with all that it has, as the unit may be anywhere.
+  void StartAfresh();
   /// At each refresh: finds maps again whose card is back, has the job go on whose card is gone, and tells of the files
   /// that cannot be read.
   void WatchFiles();

@@ -13,6 +13,8 @@ class WindowTimer {
   explicit WindowTimer(const Clock& clock) : clock_(clock), start_(clock.Now()) {}
 
   void Run();
+  /// As at the start.
+  void GiveReceiverTime() { start_ = clock_.Now(); }
 
  private:
   void ShowAlarms();

@@ -22,7 +22,7 @@ Result<std::filesystem::path> DefaultDeviceFolder() {
 }
 
 Device::Device(const std::filesystem::path& folder, const Clock& machineClock)
-    : clock_(machineClock), gpsTime_(clock_), volumes_(folder), registry_(folder), nmeaPort_(clock_) {}
+    : clock_(machineClock), sleep_(clock_), gpsTime_(clock_), volumes_(folder), registry_(folder), nmeaPort_(clock_) {}
 
 Result<void> Device::Prepare() { return volumes_.Prepare(); }
 

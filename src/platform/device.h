@@ -11,6 +11,7 @@
 #include "platform/serial/nmea_com_port.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
+#include "platform/time/sleep_watch.h"
 
 namespace plotvista {
 
@@ -29,6 +30,7 @@ class Device {
  private:
   FailureLog failures_;
   DeviceClock clock_;
+  SleepWatch sleep_;
   GpsTimeBase gpsTime_;
   Volumes volumes_;
   Registry registry_;

@@ -1,5 +1,9 @@
 #include "receiver/positioning.h"
 
+#include "core/store/fix_store.h"
+#include "core/store/settings.h"
+#include "receiver/internal/no_position.h"
+
 namespace plotvista {
 
 Positioning::Positioning(Setup setup)
@@ -15,6 +19,19 @@ void Positioning::Start() {
   engine_.StartPositionEngine();
   if (scheduling_ == engine::Scheduling::Threads) recorder_.StartThread();
   link_.Start();
+}
+
+void Positioning::StartAfresh() {
+  link_.StopReceiver();
+  if (base_.IsRunning()) base_.StopBaseCorrectionOutput();
+  recorder_.StopRawDataSession();
+  vectors_.CloseVectorFile();
+  ClearPositionAvailable();
+  ClearRecentFixes();
+  SetStationarySince(std::nullopt);
+  engine_.ResetPositionEngine();
+  if (ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing) recorder_.StartWithNextEpoch();
+  link_.StartReceiver();
 }
 
 void Positioning::Stop() {

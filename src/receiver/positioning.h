@@ -39,6 +39,10 @@ class Positioning {
   ~Positioning() { Stop(); }
 
   void Start();
+  /// When the unit may have been carried elsewhere unnoticed: ends the base station, completes the survey's files, and
+  /// forgets the position and all that RTK has fixed. Recording goes on, in another file, in the mode that always
+  /// records.
+  void StartAfresh();
   /// Ends every thread and completes the survey's files.
   void Stop();
 

@@ -9,7 +9,7 @@ ReceiverLink::ReceiverLink(Clients clients, std::string commandLinePort, const C
       nmea_(ports_, clients.engine) {}
 
 void ReceiverLink::Start() {
-  internalReceiverThread_.emplace("receiver", receiver_, ThreadPriority::High);
+  StartReceiver();
   OpenDataPorts();
   nmeaOutputThread_.emplace("NMEA output", nmea_, ThreadPriority::High);
 }
@@ -17,8 +17,12 @@ void ReceiverLink::Start() {
 void ReceiverLink::Stop() {
   nmeaOutputThread_.reset();
   ReleaseDataPorts();
-  internalReceiverThread_.reset();
+  StopReceiver();
 }
+
+void ReceiverLink::StartReceiver() { internalReceiverThread_.emplace("receiver", receiver_, ThreadPriority::High); }
+
+void ReceiverLink::StopReceiver() { internalReceiverThread_.reset(); }
 
 void ReceiverLink::ReleaseDataPorts() {
   pollerThread_.reset();  // First, as a host's command can rebuild the table or move the NMEA output.

@@ -32,6 +32,10 @@ class ReceiverLink : public Singleton<ReceiverLink> {
   /// Before the engine is stopped and the stores are saved. It does not wait for a receiver or host that is silent.
   void Stop();
 
+  // The same for the receiver alone, while the other ports go on.
+  void StartReceiver();
+  void StopReceiver();
+
   /// Frees every port but the receiver's, for a sibling program that is to configure them.
   void ReleaseDataPorts();
   /// Takes the ports that the registry lists now, and puts the NMEA output where the settings say.

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
 #include "forms/position_rows.h"
+#include "platform/time/sleep_watch.h"
 #include "receiver/ports/data_port_table.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
@@ -156,6 +157,7 @@ bool BaseStationSetupScreen::ConfirmLackOfMark() {
 
 void BaseStationSetupScreen::Start() {
   // Also over a known mark: a receiver without a position has no observations to send.
+  const Duration asleep = TheClock().TimeAsleep();
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
   if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
@@ -169,6 +171,7 @@ void BaseStationSetupScreen::Start() {
   if (isKnown && !IsPositionFixed()) plan_.notFixed.Add(plan_.ofFix);
   const bool isSurveyed = isKnown ? !plan_.notFixed.Any() : IsPositionFixed();
   const bool keepsMark = (isKnown || IsNewSite(site)) && ConfirmFixAsControlPoint(isSurveyed);
+  if (HasSleptSince(asleep)) return;  // The antenna may have been carried off with a question open.
 
   if (isKnown) plan_.mark = mark;
   plan_.ofFix = {};

@@ -31,4 +31,14 @@ void RegisterSurvey(Shell& shell) {
   shell.RegisterScreen<RtkInitPopup>(CommandId::InitializeRtk, [] { return !TheBaseOutput().IsRunning(); });
 }
 
+bool LeaveSurveyedPlace() {
+  SurveyState& state = TheSurveyState();
+  // A rover for post-processing is initialised anew, also between two sites.
+  const bool surveys = state.occupying || state.autoPointLoggingFlag || state.checkLossOfLock;
+  const bool initialises = AbandonRtkInitialisation();
+  if (auto* const status = TheDesktop().FindWindow<BaseStationStatusScreen>()) status->Destroy();
+  if (!TheDesktop().FindWindow<BaseStationSetupScreen>()) state.basePlan = {};
+  return surveys || initialises || TheBaseOutput().IsRunning();
+}
+
 }  // namespace plotvista

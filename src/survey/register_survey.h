@@ -8,4 +8,9 @@ namespace plotvista {
 /// never both, so each hides the other's.
 void RegisterSurvey(Shell& shell);
 
+/// For when the unit may have been carried elsewhere unnoticed: closes what shows a base station or an initialisation
+/// at the old place, and has the next base station ask for its position. Whether the surveyor has to begin something
+/// again.
+bool LeaveSurveyedPlace();
+
 }  // namespace plotvista

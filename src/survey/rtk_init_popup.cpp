@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/time/sleep_watch.h"
 #include "platform/time/week_time.h"
 #include "receiver/internal/receiver_requests.h"
 #include "receiver/solution/engine_interface.h"
@@ -47,11 +48,14 @@ class RtkProgressScreen : public FormScreen {
 
   void OnDestroy() override { EndRtkInitialisation(); }
 
- private:
-  void AskToGiveUp() {
-    if (!AskQuestion(TextId::AskCancelInitialization, TextId::Warning)) return;
+  void GiveUp() {
     Destroy();
     GiveUpRtkInitialisation();
+  }
+
+ private:
+  void AskToGiveUp() {
+    if (AskQuestion(TextId::AskCancelInitialization, TextId::Warning)) GiveUp();
   }
 
   const WeekTime requestedAt_ = NewestEpoch();
@@ -89,6 +93,12 @@ RtkInitPopup::RtkInitPopup() : FormScreen(TextId::Initialize) {
   AddRepetitionRow(*this);
 }
 
+bool AbandonRtkInitialisation() {
+  auto* const progress = TheDesktop().FindWindow<RtkProgressScreen>();
+  if (progress) progress->GiveUp();
+  return progress != nullptr;
+}
+
 void RtkInitPopup::Initialise(TextId method, const std::function<void()>& request) {
   request();
   TheDesktop().Add<RtkProgressScreen>(method);
@@ -100,7 +110,8 @@ void RtkInitPopup::InitialiseAtKnownPoint() {
   ChooseControlPoint(PointsOffered::WithPosition, [this](const ControlPointRecord& point) {
     auto& form = TheDesktop().Add<FormScreen>(TextId::KnownPoint);
     const auto start = [this, &form, mark = *point.mark] {
-      if (!ConfirmMark(mark)) return;
+      const Duration asleep = TheClock().TimeAsleep();
+      if (!ConfirmMark(mark) || HasSleptSince(asleep)) return;
       form.Destroy();
       Initialise(TextId::UsingKnownPoint, [mark] { InitialiseRtkAtKnownPoint(mark); });
     };

@@ -15,4 +15,7 @@ class RtkInitPopup : public FormScreen {
   void InitialiseAtKnownPoint();
 };
 
+/// The one under way, as when it is cancelled. False without one.
+bool AbandonRtkInitialisation();
+
 }  // namespace plotvista

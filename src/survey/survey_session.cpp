@@ -91,7 +91,7 @@ double SurveySession::AntennaHeight() const {
 bool SurveySession::IsLogging() const {
   if (activity_ == Activity::Travelling) return false;
   if (!plan_.realTime) return TheRawDataRecorder().EndedSessionCount() == sessionsBefore_;
-  return activity_ != Activity::Tracing || TheSurveyState().autoPointLoggingFlag;
+  return TheVectorFile().FileName() && (activity_ != Activity::Tracing || TheSurveyState().autoPointLoggingFlag);
 }
 
 bool SurveySession::AwaitsInitialisation() const {

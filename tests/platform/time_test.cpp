@@ -36,6 +36,33 @@ TEST(WeekTime, CarriesWeeks) {
   EXPECT_EQ(NormalizeGpsWeekSeconds(10, 604000), 604810);
 }
 
+TEST(SleepWatch, TellsASleepFromNapsAndMissesNoneWhileItDealsWithOne) {
+  ManualClock machine;
+  SleepWatch watch(machine);
+  int woken = 0;
+  const auto attend = [&](Duration asleepMeanwhile = {}) {
+    watch.Attend([&] {
+      EXPECT_TRUE(watch.HasSlept());
+      machine.PassAsleep(asleepMeanwhile);
+      ++woken;
+    });
+  };
+  for (int nap = 0; nap < 3; ++nap) {
+    machine.PassAsleep(60s);
+    EXPECT_FALSE(watch.HasSlept());
+    attend();
+  }
+  EXPECT_EQ(woken, 0);
+
+  machine.PassAsleep(61s);
+  EXPECT_TRUE(watch.HasSlept());
+  attend(1h);
+  EXPECT_TRUE(watch.HasSlept());
+  attend();
+  EXPECT_FALSE(watch.HasSlept());
+  EXPECT_EQ(woken, 2);
+}
+
 TEST(DeviceClock, IsAnOffsetFromTheMachineInAHalfHourZone) {
   ManualClock machine(ToUtcInstant({2000, 0}), 5h + 30min);
   const DeviceClock clock(machine);

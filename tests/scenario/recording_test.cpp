@@ -156,6 +156,10 @@ const std::vector<Event> kOfAnyMedium = {
      }},
 };
 
+const std::vector<Event> kOfTheMachine = {
+    {"Slept", Event::Ends, "asleep", [](RecordingDay& day) { day.PassAsleep(5min); }},
+};
+
 const std::vector<Event> kOfTheProgram = {
     {"Killed", Event::Dies, "", [](RecordingDay& day) { day.Kill(); }},
     {"Exited", Event::Restarts, "", [](RecordingDay& day) { day.Exit(); }},
@@ -241,6 +245,8 @@ const auto kNameOfCell = [](const auto& cell) {
 INSTANTIATE_TEST_SUITE_P(Card, Recording, Cells({kSurveysOnTheCard, kJobsOnTheCard}, kOfTheCard), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(Medium, Recording, Cells({kSurveysOnTheCard, kJobsOnTheCard, kJobsInTheMemory}, kOfAnyMedium),
                          kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(Machine, Recording,
+                         Cells({kSurveysOnTheCard, kJobsOnTheCard, kJobsInTheMemory}, kOfTheMachine), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(Program, Recording,
                          Cells({kSurveysOnTheCard, kJobsOnTheCard, kJobsInTheMemory, kOfTheUnit}, kOfTheProgram),
                          kNameOfCell);

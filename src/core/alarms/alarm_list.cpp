@@ -63,7 +63,8 @@ std::vector<AlarmRecord> GetActiveAlarms() {
 }
 
 bool IsUrgent(const AlarmRecord& alarm) {
-  return alarm.type == AlarmType::AlarmRecordingStopped || alarm.type == AlarmType::AlarmLoggingMemoryFull;
+  return alarm.type == AlarmType::AlarmRecordingStopped || alarm.type == AlarmType::AlarmLoggingMemoryFull ||
+         alarm.type == AlarmType::AlarmSlept;
 }
 
 void PostAlarmNotice(const AlarmRecord& alarm) {

@@ -33,6 +33,7 @@ enum class AlarmType {
   AlarmLoggingMemoryLow = 20,
   AlarmTooFewSatellites = 21,
   AlarmNoSdCard = 22,
+  AlarmSlept = 23,
 };
 
 struct AlarmRecord {
@@ -64,7 +65,7 @@ bool IsAlarmActive(AlarmType type, int reference = -1);
 /// Oldest first.
 std::vector<AlarmRecord> GetActiveAlarms();
 
-/// Whether it tells that a recording has ended. The user hears of that before anything else.
+/// Whether it tells that a recording, or the like, has ended. The user hears of that before anything else.
 bool IsUrgent(const AlarmRecord& alarm);
 void PostAlarmNotice(const AlarmRecord& alarm);
 /// The oldest waiting notice whose alarm is still active, and that is urgent if one is; those of alarms that have gone

@@ -118,6 +118,11 @@ void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {
               std::string(fileName).append(" ").append(Text(TextId::FileTransferInProgress)));
 }
 
+void RaiseSleptAlarm() {
+  RemoveAlarm(AlarmType::AlarmSlept);
+  AddActiveAlarm(MakeAlarm(AlarmType::AlarmSlept, Text(TextId::Alarm), Text(TextId::StoppedBySleep)));
+}
+
 void RaiseNoSdCardAlarm() {
   const bool isLocked = IsVolumePresent(Volume::Card) && !IsVolumeWritable(Volume::Card);
   ShowCardAlarm(Text(isLocked ? TextId::LockedCardLoggingToInternal : TextId::NoCardLoggingToInternal));

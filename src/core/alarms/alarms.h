@@ -32,5 +32,7 @@ void UpdateFileTransferAlarm(bool raise, std::string_view fileName = {});
 void RaiseNoSdCardAlarm();
 /// The same for one that lacks room for what must be on it together.
 void RaiseFullCardAlarm();
+/// When that has ended what was under way. Shown again each time.
+void RaiseSleptAlarm();
 
 }  // namespace plotvista

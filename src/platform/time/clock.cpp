@@ -15,6 +15,16 @@ bool Clock::Sleep(Duration duration, const std::stop_token& stop) const {
 
 Duration SystemClock::Now() const { return std::chrono::steady_clock::now() - start_; }
 
+Duration SystemClock::TimeAsleep() const {
+  const auto read = [](clockid_t clock) {
+    std::timespec time{};
+    clock_gettime(clock, &time);
+    return std::chrono::seconds(time.tv_sec) + Duration(time.tv_nsec);
+  };
+  const Duration awake = read(CLOCK_MONOTONIC);
+  return read(CLOCK_BOOTTIME) - awake;
+}
+
 UtcInstant SystemClock::UtcNow() const { return std::chrono::system_clock::now(); }
 
 std::chrono::seconds SystemClock::LocalOffsetAt(UtcInstant utc) const {

@@ -22,8 +22,10 @@ class Clock {
  public:
   virtual ~Clock() = default;
 
-  /// Time since the clock was made. It never runs backwards.
+  /// Time since the clock was made. It never runs backwards, and stands still while the machine sleeps.
   virtual Duration Now() const = 0;
+  /// How long the machine has slept since it was switched on.
+  virtual Duration TimeAsleep() const { return {}; }
   /// The date and time of the machine.
   virtual UtcInstant UtcNow() const = 0;
   /// Local time minus UTC at that instant, in the machine's time zone.
@@ -43,6 +45,7 @@ class Clock {
 class SystemClock final : public Clock {
  public:
   Duration Now() const override;
+  Duration TimeAsleep() const override;
   UtcInstant UtcNow() const override;
   std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override;
   Duration RealTimeBefore(Duration deadline) const override;
@@ -58,10 +61,13 @@ class ManualClock final : public Clock {
       : start_(start), localOffset_(localOffset) {}
 
   void Advance(Duration duration) { elapsed_ += duration.count(); }
+  /// As if the machine slept: only the date and time move on.
+  void PassAsleep(Duration duration) { asleep_ += duration.count(); }
   void SetLocalOffset(std::chrono::seconds offset) { localOffset_ = offset; }
 
   Duration Now() const override { return Duration(elapsed_.load()); }
-  UtcInstant UtcNow() const override { return start_ + Now(); }
+  Duration TimeAsleep() const override { return Duration(asleep_.load()); }
+  UtcInstant UtcNow() const override { return start_ + Now() + TimeAsleep(); }
   std::chrono::seconds LocalOffsetAt(UtcInstant) const override { return localOffset_; }
   Duration RealTimeBefore(Duration deadline) const override { return Milliseconds(Now() < deadline ? 1 : 0); }
 
@@ -69,6 +75,7 @@ class ManualClock final : public Clock {
   UtcInstant start_;
   std::atomic<std::chrono::seconds> localOffset_;
   std::atomic<Duration::rep> elapsed_ = 0;
+  std::atomic<Duration::rep> asleep_ = 0;
 };
 
 }  // namespace plotvista

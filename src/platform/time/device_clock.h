@@ -18,6 +18,7 @@ class DeviceClock final : public Clock, public Singleton<DeviceClock> {
   explicit DeviceClock(const Clock& machine) : machine_(machine) {}
 
   Duration Now() const override { return machine_.Now(); }
+  Duration TimeAsleep() const override { return machine_.TimeAsleep(); }
   UtcInstant UtcNow() const override { return machine_.UtcNow() + Duration(offset_.load()); }
   std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override { return machine_.LocalOffsetAt(utc); }
   Duration RealTimeBefore(Duration deadline) const override { return machine_.RealTimeBefore(deadline); }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/time/sleep_watch.h"
+
 namespace plotvista {
 
 std::optional<std::size_t> ReceiverPortReader::Read(MutableByteSpan buffer) {
@@ -12,6 +14,7 @@ std::optional<std::size_t> ReceiverPortReader::Read(MutableByteSpan buffer) {
       const std::optional<std::size_t> count = port_.Read(chunk_, deadline - clock_.Now(), stop_);
       if (!count && filled == 0) return std::nullopt;
       if (count.value_or(0) == 0) break;
+      if (SleepWatch::Instance().HasSlept()) continue;
       unread_ = ByteSpan(chunk_).first(*count);
       engine_.FeedEngineRoverData(unread_);
     }

@@ -9,7 +9,8 @@
 
 namespace plotvista {
 
-/// The receiver's port as the message reader sees it. Every byte goes to the engine before the reader gets it.
+/// The receiver's port as the message reader sees it. Every byte goes to the engine before the reader gets it. Once the
+/// machine has slept there is none, until the link starts the receiver's thread anew.
 class ReceiverPortReader final : public ReceiverByteSource {
  public:
   static constexpr Milliseconds kReadTimeout{5000};

@@ -30,8 +30,9 @@ void ReceiverRig::PlugIn(const sky::Station& antenna, int baudRate) { PlugIn(Sim
 
 std::unique_ptr<standin::Feed> ReceiverRig::SimulateFrom(const sky::Station& antenna) const {
   standin::SimulatedFeed::Settings settings{.rover = antenna};
-  settings.sky.start = sky::AtWeek(TestDevice::kStartTime.week) +
-                       std::chrono::floor<std::chrono::seconds>(FromSeconds(TestDevice::kStartTime.seconds) + Now());
+  settings.sky.start =
+      sky::AtWeek(TestDevice::kStartTime.week) +
+      std::chrono::floor<std::chrono::seconds>(FromSeconds(TestDevice::kStartTime.seconds) + TimeOfReceiver());
   return std::make_unique<standin::SimulatedFeed>(std::move(settings));
 }
 
@@ -53,6 +54,12 @@ void ReceiverRig::SwitchOn(const sky::Station& antenna, int baudRate) {
   PseudoTerminal line = std::move(lineOfSwitchedOff_).value();
   lineOfSwitchedOff_.reset();
   Connect(SimulateFrom(antenna), baudRate, std::move(line));
+}
+
+void ReceiverRig::PassAsleep(std::chrono::seconds duration) {
+  const std::lock_guard lock(mutex_);
+  device_.Time().PassAsleep(duration);
+  for (; receiver_ && duration.count() > 0; --duration) receiver_->NextEpoch();
 }
 
 void ReceiverRig::Inject(std::string_view bytes) {

@@ -29,6 +29,8 @@ class ReceiverRig final : public Clock {
   void SwitchOff();
   /// After `SwitchOff`, as `PlugIn`.
   void SwitchOn(const sky::Station& antenna, int baudRate = 57600);
+  /// The machine sleeps, while the receiver has power of its own and goes on unheard.
+  void PassAsleep(std::chrono::seconds duration);
   /// Puts bytes on the line between two epochs.
   void Inject(std::string_view bytes);
 
@@ -50,10 +52,13 @@ class ReceiverRig final : public Clock {
   std::unique_ptr<standin::Feed> SimulateFrom(const sky::Station& antenna) const;
   void Connect(std::unique_ptr<standin::Feed> feed, int baudRate, PseudoTerminal line);
 
-  /// The device's time, for a stand-in that must never block.
+  /// The receiver's time since the device was made. It never sleeps.
+  Duration TimeOfReceiver() const { return device_.Time().Now() + device_.Time().TimeAsleep(); }
+
+  /// The same, for a stand-in that must never block.
   struct NeverWaitingClock final : Clock {
     explicit NeverWaitingClock(const Clock& source) : time(source) {}
-    Duration Now() const override { return time.Now(); }
+    Duration Now() const override { return time.Now() + time.TimeAsleep(); }
     UtcInstant UtcNow() const override { return time.UtcNow(); }
     std::chrono::seconds LocalOffsetAt(UtcInstant utc) const override { return time.LocalOffsetAt(utc); }
     Duration RealTimeBefore(Duration) const override { return Duration::zero(); }

@@ -121,6 +121,12 @@ void Scenario::PassTime(Milliseconds time) {
   if (pace_.engine == engine::Scheduling::Threads) GiveEngineItsTime();
 }
 
+void Scenario::PassAsleep(seconds duration) {
+  std::optional<PseudoTerminal> link = std::exchange(baseLink_, std::nullopt);
+  receiver_.PassAsleep(duration);
+  if (link) baseLink_.emplace(std::move(*link));
+}
+
 bool Scenario::RunUntil(const std::function<bool()>& done, seconds limit) { return Screen().AdvanceUntil(done, limit); }
 
 Ecef Scenario::TruePosition(WeekTime time) const {

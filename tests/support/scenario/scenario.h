@@ -37,11 +37,13 @@ class Scenario : public TestApp {
   ReceiverRig& Receiver() { return receiver_; }
 
   void RunFor(std::chrono::seconds duration) { Screen().Advance(duration); }
+  /// The machine sleeps, while receiver and base station go on unheard.
+  void PassAsleep(std::chrono::seconds duration);
   [[nodiscard]] bool RunUntil(const std::function<bool()>& done,
                               std::chrono::seconds limit = std::chrono::seconds(120));
 
   /// The GPS time of the receiver's newest epoch.
-  WeekTime EpochTime() { return kStartTime + std::floor(ToSeconds(Time().Now())); }
+  WeekTime EpochTime() { return kStartTime + std::floor(ToSeconds(Time().Now() + Time().TimeAsleep())); }
   /// Where the rover's antenna is at that GPS time.
   Ecef TruePosition(WeekTime time) const;
   /// Metres from the current fix to the truth at its time.
