@@ -1,6 +1,6 @@
-// Someone who has never seen the unit presses its keys, taps and swipes its screen, and pulls and inserts its card,
-// while the fixes flow. Whatever happens, the program must not crash or hang, must always show a screen, and must be
-// able to save and to start again.
+// Someone who has never seen the unit presses its keys, taps and swipes its screen, pulls and inserts its card, and
+// closes its lid, while the fixes flow. Whatever happens, the program must not crash or hang, must always show a
+// screen, and must be able to save and to start again.
 //
 //   PLOTVISTA_RANDOM_KEYS=100000 PLOTVISTA_RANDOM_SEED=7 scenario-tests --gtest_filter='RandomKeys*RealTime'
 //
@@ -53,8 +53,8 @@ class RandomUser {
     static constexpr Habit kHabits[] = {
         {32, &RandomUser::ChooseSomething},    {9, &RandomUser::OpenMenu},   {10, &RandomUser::TapAText},
         {4, &RandomUser::TapAnywhere},         {23, &RandomUser::PressAKey}, {5, &RandomUser::TypeSomething},
-        {2, &RandomUser::HoldAnArrow},         {4, &RandomUser::BackOut},    {8, &RandomUser::Wait},
-        {1, &RandomUser::PullOrInsertTheCard}, {2, &RandomUser::Swipe}};
+        {2, &RandomUser::HoldAnArrow},         {4, &RandomUser::BackOut},    {7, &RandomUser::Wait},
+        {1, &RandomUser::PullOrInsertTheCard}, {2, &RandomUser::Swipe},      {1, &RandomUser::CloseTheLid}};
     int draw = Below(100);
     for (const Habit& habit : kHabits) {
       if ((draw -= habit.percent) < 0) return (this->*habit.move)();
@@ -133,6 +133,11 @@ class RandomUser {
   }
 
   void Wait() { unit_.Screen().Refresh(1 + Below(Below(8) == 0 ? 16 : 2)); }
+
+  void CloseTheLid() {
+    const int seconds = 1 + Below(Below(2) == 0 ? 100 : 3000);
+    if (Begin(Format("asleep for %d s", seconds))) unit_.PassAsleep(std::chrono::seconds(seconds));
+  }
 
   void PullOrInsertTheCard() {
     if (!Begin("the card")) return;

@@ -39,6 +39,7 @@ class Asleep : public Surveyor {
       RunFor(1s);
       if (!Screen().Front<AlarmPopup>()) continue;
       EXPECT_TRUE(Screen().Shows(kAlarm)) << testing::PrintToString(Screen().Texts());
+      Screen().ExpectTidy("slept");
       ++count;
       Screen().Press(Key::Enter);
     }
