@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "jobs/logging/job_store.h"
-#include "receiver/recording/raw_data_recorder.h"
+#include "core/geodesy/ellipsoid.h"
 #include "receiver/solution/base_output.h"
+#include "receiver/solution/solution_intake.h"
 #include "surveydata/antenna.h"
 #include "surveydata/control_points.h"
 #include "tests/scenario/surveyor.h"
