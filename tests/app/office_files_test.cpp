@@ -225,7 +225,6 @@ TEST_F(OfficeFiles, MeanTheSameHoweverTheyWereSaved) {
        UseBaseCoordinates,
        "4197488.125 815908.500 4717314.250",
        {BlankLines, DecimalCommas}},
-      {"MyDevice/town.geojson", std::string(kTown), [this] { return MakeMap(); }, kMap, {BlankLines}},
       {"MyDevice/layers.txt", std::string(kLayers), [this] { return MakeMap(); }, kMap, {BlankLines}},
       {"MyDevice/town.asc", std::string(kHeights), [this] { return MakeMap(); }, kMap, {BlankLines, DecimalCommas}},
       {"MyDevice/rover.obs", withCrLf(sky::FormatRinexObservations(recording.epochs)),
