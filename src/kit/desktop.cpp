@@ -135,7 +135,10 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::KeyDown:
     case Kind::Character:
     case Kind::KeyUp:
-      if (const Key key = keys_.Translate(event, inputPanel_.SipShown()); key != Key::None) PostKey(key);
+      if (const Key key = keys_.Translate(event, inputPanel_.SipShown());
+          key != Key::None && !(key == Key::Enter && IsSecondTapOfEnter(event.soon))) {
+        PostKey(key);
+      }
       break;
   }
 }
@@ -181,6 +184,14 @@ bool KitDesktop::IsAsLastPressed() {
   const KitWidget* const present = WidgetAt(latestPress_.point);
   return present && present == latestPress_.widget.Get() &&
          present->TargetAt(latestPress_.point).meaning == latestPress_.meaning;
+}
+
+bool KitDesktop::IsSecondTapOfEnter(bool soon) {
+  KitWidget* const focus = Focus();
+  const std::string meaning = focus ? focus->MeaningOfEnter() : std::string();
+  if (soon && (focus != latestEnter_.focus.Get() || meaning != latestEnter_.meaning)) return true;
+  latestEnter_ = {focus ? KitRef<KitWidget>(*focus) : KitRef<KitWidget>(), meaning};
+  return false;
 }
 
 void KitDesktop::PenDown(KitMessage::PenDown pen) {

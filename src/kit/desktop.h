@@ -105,6 +105,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   KitWidget* WidgetAt(Point point);
   /// Whether the pen would still meet there what it met when it last went down.
   bool IsAsLastPressed();
+  /// Whether Enter on a keypad is the second tap of a double tap, and would do something else than the first.
+  bool IsSecondTapOfEnter(bool soon);
   void PenDown(KitMessage::PenDown pen);
   void PenMove(Point point);
   void PenUp(Point point);
@@ -126,6 +128,10 @@ class KitDesktop : public Singleton<KitDesktop> {
     KitRef<KitWidget> widget;
     std::string meaning;
   } latestPress_;
+  struct {
+    KitRef<KitWidget> focus;
+    std::string meaning;
+  } latestEnter_;
   std::function<void()> periodicWork_ = [this] { PostRefresh(); };
   std::function<void()> closeWork_ = [this] { Quit(); };
   std::chrono::milliseconds sinceRefresh_{};

@@ -101,6 +101,8 @@ class KitWidget {
   bool IsPressed() const;
   /// For a widget whose parts do different things. Usually it is all one.
   virtual TapTarget TargetAt(Point) const { return {bounds_, {}}; }
+  /// Changes when Enter comes to do something else.
+  virtual std::string MeaningOfEnter() const { return TargetAt(bounds_.Centre()).meaning; }
 
   /// These run after the messages that are already waiting, unless the widget is destroyed first.
   void Post(std::function<void()> call);

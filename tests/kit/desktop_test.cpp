@@ -155,6 +155,17 @@ TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   screen.TapAgain(place);
   EXPECT_FALSE(logging);
   EXPECT_THAT(Taken(), ElementsAre("next"));
+
+  // A keypad is tapped, too.
+  for (const bool isLogging : {true, false}) {
+    screen.Press(Key::Enter);
+    screen.TapEnterAgain();
+    EXPECT_EQ(logging, isLogging);
+  }
+  screen.Press(Key::Down);
+  screen.Press(Key::Enter);
+  screen.TapEnterAgain();
+  EXPECT_THAT(Taken(), ElementsAre("next", "next"));
 }
 
 TEST_F(DesktopThreads, AWindowRemembersItsFocusUnderAPopup) {

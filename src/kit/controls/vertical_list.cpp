@@ -10,6 +10,8 @@ namespace {
 constexpr int kRowMargin = 2;
 constexpr int kTextIndent = 4;
 
+std::string MeaningOf(const KitListItem& item) { return item.text.Get() + '\n' + item.detail.Get(); }
+
 }  // namespace
 
 int KitListItem::Height() const {
@@ -193,8 +195,10 @@ TapTarget KitVerticalList::TargetAt(Point point) const {
   if (const std::optional<ScrollBar> bar = Bar(); bar && bar->area.Contains(point)) return {bar->area, {}};
   const std::optional<ShownRow> row = RowAt(point);
   if (!row) return KitWidget::TargetAt(point);
-  return {row->area, items_[row->index]->text.Get() + '\n' + items_[row->index]->detail.Get()};
+  return {row->area, MeaningOf(*items_[row->index])};
 }
+
+std::string KitVerticalList::MeaningOfEnter() const { return Selected() ? MeaningOf(*Selected()) : std::string(); }
 
 void KitVerticalList::ScrollTo(int first) {
   first_ = first;

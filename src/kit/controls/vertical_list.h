@@ -73,6 +73,7 @@ class KitVerticalList : public KitWidget {
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
   TapTarget TargetAt(Point point) const override;
+  std::string MeaningOfEnter() const override;
   bool OnPenDown(Point point) override;
   bool OnSwipe(Point start, Point now) override;
   bool OnTap(Point point) override;

@@ -86,6 +86,13 @@ void GuiDriver::TapAgain(Point point) {
   Play({{.kind = Kind::PenDown, .point = point, .soon = true}, {.kind = Kind::PenUp, .point = point}});
 }
 
+void GuiDriver::TapEnterAgain() {
+  std::vector<DisplayEvent> events = StrokeFor(Key::Enter).Press();
+  events.front().soon = true;
+  Play(events);
+  Release(Key::Enter);
+}
+
 void GuiDriver::Swipe(std::initializer_list<Point> way) {
   std::vector<DisplayEvent> events{{.kind = Kind::PenDown, .point = *way.begin()}};
   for (const Point point : way) events.push_back({.kind = Kind::PenMove, .point = point});

@@ -53,7 +53,7 @@ struct DisplayEvent {
   VirtualKey key = VirtualKey::Other;
   char character = 0;  ///< Windows-1252
   Point point;
-  bool soon = false;  ///< the pen goes down so soon again that it may be a double tap
+  bool soon = false;  ///< the pen, or a key that is tapped, goes down so soon again that it may be a double tap
 };
 
 /// A physical key and the character it types, if any.

@@ -188,25 +188,23 @@ class WindowDisplay final : public Display {
 
   void Press(KeyStroke stroke) { std::ranges::copy(stroke.Press(), std::back_inserter(events_)); }
 
-  /// Ticks that were missed do not count: who taps while the program is busy has not seen yet what the last tap did.
-  void PenDown(Point point) {
-    const bool soon = std::exchange(ticksSincePenDown_, 0) < kTicksOfDoubleTap;
-    events_.push_back({.kind = Kind::PenDown, .point = point, .soon = soon});
-    pen_ = point;
-  }
-
   void MouseMove(Point point) {
     if (penDown_ && std::exchange(pen_, point) != point) events_.push_back({.kind = Kind::PenMove, .point = point});
   }
 
   void MouseDown(Point point) {
+    // Ticks that were missed do not count: who taps while the program is busy has not seen yet what the last tap did.
+    const bool soon = std::exchange(ticksSincePenDown_, 0) < kTicksOfDoubleTap;
+    const Point before = std::exchange(pen_, point);
     penDown_ = kScreenRect.Contains(point);
-    if (penDown_) PenDown(point);
+    if (penDown_) events_.push_back({.kind = Kind::PenDown, .point = point, .soon = soon});
     for (const Keypad::Button& button : layout_.Keys().buttons) {
       if (!button.area.Contains(point)) continue;
       held_ = button.stroke;
       heldTicks_ = 0;
+      const std::size_t first = events_.size();
       Press(button.stroke);
+      events_[first].soon = soon && button.area.Contains(before);
       ShowFace();
     }
   }
