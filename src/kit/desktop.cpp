@@ -180,10 +180,13 @@ KitWidget* KitDesktop::WidgetAt(Point point) {
   return front ? &front->WidgetAt(point) : nullptr;
 }
 
-bool KitDesktop::IsAsLastPressed() {
+bool KitDesktop::MayTapAgain(Point point) {
+  constexpr int kSlip = 8;
   const KitWidget* const present = WidgetAt(latestPress_.point);
-  return present && present == latestPress_.widget.Get() &&
-         present->TargetAt(latestPress_.point).meaning == latestPress_.meaning;
+  if (!present || present != latestPress_.widget.Get()) return false;
+  const TapTarget target = present->TargetAt(latestPress_.point);
+  return target.meaning == latestPress_.meaning ||
+         !target.area.Union(Around(latestPress_.point, kSlip)).Contains(point);
 }
 
 bool KitDesktop::IsSecondTapOfEnter(bool soon) {
@@ -202,7 +205,7 @@ void KitDesktop::PenDown(KitMessage::PenDown pen) {
   // Many people tap twice out of habit. What the first tap has opened, uncovered or changed is not for the second.
   const bool wasTap = !tapArea_.Empty();
   const bool isSecondTap = wasTap && pen.soon && Around(latestPress_.point, kFingerWidth).Contains(point);
-  if (isSecondTap && !IsAsLastPressed()) return;
+  if (isSecondTap && !MayTapAgain(point)) return;
   KitWidget* const hit = WidgetAt(point);
   if (!hit) return;
   const TapTarget target = hit->TargetAt(point);

@@ -103,8 +103,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   void Dispatch(const KitMessage& message);
   /// The widget that the pen meets at the point. Beside the front window it is that window.
   KitWidget* WidgetAt(Point point);
-  /// Whether the pen would still meet there what it met when it last went down.
-  bool IsAsLastPressed();
+  /// Whether what the latest tap hit is still the same, or is in sight and the point is clearly beside it.
+  bool MayTapAgain(Point point);
   /// Whether Enter on a keypad is the second tap of a double tap, and would do something else than the first.
   bool IsSecondTapOfEnter(bool soon);
   void PenDown(KitMessage::PenDown pen);

@@ -166,6 +166,12 @@ TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   screen.Press(Key::Enter);
   screen.TapEnterAgain();
   EXPECT_THAT(Taken(), ElementsAre("next", "next"));
+
+  // Nor does a row lose a quick tap because the one beside it has changed.
+  screen.Tap(place);
+  screen.TapAgain(beside);
+  EXPECT_TRUE(logging);
+  EXPECT_THAT(Taken(), ElementsAre("next"));
 }
 
 TEST_F(DesktopThreads, AWindowRemembersItsFocusUnderAPopup) {
