@@ -4,6 +4,7 @@
 
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
+#include "receiver/recording/raw_data_recorder.h"
 #include "tests/scenario/unit.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/storage/sync_watch.h"
@@ -48,7 +49,11 @@ class SlowCardThreads : public Unit, public testing::TestWithParam<Card> {
 
   std::atomic<bool> isSlow_ = false;
   const SyncWatch syncs_{[this](const auto& file) { Take(GetParam().sync, file); }};
-  const WriteWatch writes_{[this](const auto& file) { Take(GetParam().write, file); }};
+  std::atomic<int> writeCount_ = 0;
+  const WriteWatch writes_{[this](const auto& file) {
+    writeCount_ += file.extension() == ".360";
+    Take(GetParam().write, file);
+  }};
 };
 
 TEST_P(SlowCardThreads, CostNeitherAnEpochNorThePosition) {
@@ -73,9 +78,38 @@ TEST_P(SlowCardThreads, CostNeitherAnEpochNorThePosition) {
   EXPECT_EQ(std::distance(seconds.lower_bound(from), seconds.upper_bound(to)), to - from + 1);
 }
 
+class SlowWritesThreads : public SlowCardThreads {};
+
+/// However far behind the recorder is, whoever asks it for something comes next.
+TEST_P(SlowWritesThreads, DoNotKeepTheUserWaiting) {
+  StartAtPage();
+  ASSERT_TRUE(WaitForPosition());
+  isSlow_ = true;
+  int promptCount = 0;
+  for (int time = 0; time < 8; ++time) {
+    RunFor(5s);
+    int writes = 0;
+    std::atomic<bool> isSecured = false;
+    std::jthread user([&] {
+      const int before = writeCount_;
+      EXPECT_TRUE(TheRawDataRecorder().SecureRawData());
+      writes = writeCount_ - before;
+      isSecured = true;
+    });
+    while (!isSecured) RunFor(1s);
+    user.join();
+    promptCount += writes <= 3;  // The user's own, and one or two that were begun before.
+  }
+  isSlow_ = false;
+  EXPECT_GE(promptCount, 5) << "a busy machine may start the user's thread late, but not each time";
+}
+
 INSTANTIATE_TEST_SUITE_P(, SlowCardThreads,
                          testing::Values(Card{"ThatSyncsFor12s", 12s, 0s}, Card{"ThatSyncsFor30s", 30s, 0s},
                                          Card{"ThatWritesFor1300ms", 0s, 1300ms}),
+                         [](const auto& card) { return card.param.name; });
+
+INSTANTIATE_TEST_SUITE_P(, SlowWritesThreads, testing::Values(Card{"ThatTake1300ms", 0s, 1300ms}),
                          [](const auto& card) { return card.param.name; });
 
 }  // namespace

@@ -76,7 +76,10 @@ void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
 
 void RawDataRecorder::StartThread() {
   thread_.emplace("recorder", [this](const std::stop_token& stop) {
-    while (hasLeft_.Wait(stop)) LockUpToDate();
+    while (hasLeft_.Wait(stop)) {
+      // Whoever waits does the work too. On a slow card, this thread would always be back before them.
+      if (waitingCount_ == 0) LockUpToDate();
+    }
   });
 }
 
@@ -90,7 +93,9 @@ void RawDataRecorder::Leave(std::function<void()> work) {
 }
 
 Lock RawDataRecorder::LockUpToDate() {
+  ++waitingCount_;
   Lock lock = LockRawLog();
+  --waitingCount_;
   if (std::exchange(isCatchingUp_, true)) return lock;
   std::vector<std::function<void()>> left;
   {

@@ -134,6 +134,7 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
   std::optional<double> siteSetAt_;  ///< GPS seconds of week, unless the next record tells
   std::atomic<int> epochCountAtSite_ = 0;
 
+  std::atomic<int> waitingCount_ = 0;  ///< for `LockRawLog`
   bool isCatchingUp_ = false;
 
   mutable std::mutex mutex_;                 ///< for these two, and never while anything is written
