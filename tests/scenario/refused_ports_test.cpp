@@ -65,6 +65,11 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
     Map("GPS2:", Device::IsALinkToNothing);
     StartAtPage();
     EXPECT_THAT(Messages(), testing::UnorderedElementsAre(refusal("GPS2:", "No such file"), refusal("COM3:", "Perm")));
+
+    test::WriteText(Root() / "registry.ini", "[Ports]\n");  // as after the first start
+    ASSERT_TRUE(Registry::Instance().Load());
+    StartAtPage();
+    EXPECT_THAT(Messages(), ElementsAre(refusal("registry.ini", "no device for GPS2:")));
     Exit();
   });
 }

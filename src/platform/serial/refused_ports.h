@@ -12,8 +12,8 @@
 
 namespace plotvista {
 
-/// The ports that do not open though their device is there, for a message that names each of them once. Any thread may
-/// use it.
+/// The ports that do not open though their device is there, or as registry.ini names none, for a message that names
+/// each of them once. Any thread may use it.
 class RefusedPorts : public Singleton<RefusedPorts> {
  public:
   /// For each failed attempt. `refusal` names the port and the reason.

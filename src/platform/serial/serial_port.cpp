@@ -55,8 +55,10 @@ Result<Descriptor> OpenExclusively(std::string_view name, const std::filesystem:
 Result<void> SerialPort::Open(std::string_view name) {
   if (IsOpen()) return {};
   const std::optional<std::filesystem::path> device = Registry::Instance().PortDevice(name);
-  if (!device) return Failure{"registry.ini names no device for " + std::string(name)};
-  return Open(name, *device);
+  if (device) return Open(name, *device);
+  const std::string refusal = "registry.ini names no device for " + std::string(name);
+  ReportRefusedPort(name, refusal);
+  return Failure{refusal};
 }
 
 Result<void> SerialPort::Open(std::string_view name, const std::filesystem::path& device) {
