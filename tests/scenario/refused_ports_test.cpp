@@ -66,6 +66,7 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
     StartAtPage();
     EXPECT_THAT(Messages(), testing::UnorderedElementsAre(refusal("GPS2:", "No such file"), refusal("COM3:", "Perm")));
 
+    beforeStart = {};
     test::WriteText(Root() / "registry.ini", "[Ports]\n");  // as after the first start
     ASSERT_TRUE(Registry::Instance().Load());
     StartAtPage();

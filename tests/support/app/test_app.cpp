@@ -2,12 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/registry.h"
+#include "platform/serial/refused_ports.h"
+#include "platform/serial/serial_port.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
 
 namespace plotvista::test {
 
-TestApp::TestApp() { WriteContainer(kDefaultBaseMapName, SmallestBaseMap()); }
+TestApp::TestApp() {
+  WriteContainer(kDefaultBaseMapName, SmallestBaseMap());
+  beforeStart = [](Application&) {
+    if (!Registry::Instance().PortDevice(kReceiverPortName)) ReportOpenedPort(kReceiverPortName);
+  };
+}
 
 void TestApp::WithStoredData(const std::function<void()>& use) {
   ASSERT_FALSE(IsRunning());

@@ -32,7 +32,8 @@ class TestApp : public TestDevice {
   /// As a flat battery ends it: the next start finds the files as they are now.
   void Kill();
 
-  /// Called on the GUI thread between the application's construction and its start-up.
+  /// Called on the GUI thread between the application's construction and its start-up. At first it spares a test
+  /// without a receiver the message that says so.
   std::function<void(Application&)> beforeStart;
 
  protected:
