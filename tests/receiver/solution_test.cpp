@@ -127,20 +127,24 @@ TEST_F(Solutions, WithoutAPositionOrBesideTheSimulatorLeaveTheFixAlone) {
   EXPECT_EQ(fixCount, 1);
 }
 
-TEST_F(Solutions, OfMeasurementsThatHaveWaitedAreNoPresentPosition) {
+TEST_F(Solutions, OfMeasurementsThatHaveWaitedAreNoPresentPositionButPointsOfALine) {
   constexpr int kOnTime = 40;
+  WriteSettings(setting::LogIntervalTime, 1);
+  StartKinematicSurvey();
   const sky::Station rover{.track = sky::StandAt(sky::PlaceAt(48, 11, 500))};
   const solve::EngineInput input = solve::EncodeInput(sky::SimulatedSky().Record(rover, kOnTime + 12));
   EngineInterface& engine = EngineInterface::Instance();
   engine.StartPositionEngine();
   for (int epoch = 0; epoch < kOnTime; ++epoch) engine.FeedEngineRoverData(input[epoch].rover);
   ASSERT_GT(fixCount.exchange(0), 10);
+  const int pointCount = vectors.RecordCount();
   Bytes waiting;
   for (std::size_t epoch = kOnTime; epoch < input.size(); ++epoch) {
     waiting.insert(waiting.end(), input[epoch].rover.begin(), input[epoch].rover.end());
   }
   engine.FeedEngineRoverData(waiting);
   EXPECT_EQ(fixCount, 4) << "those of the last three seconds";
+  EXPECT_EQ(vectors.RecordCount() - pointCount, 12);
   EXPECT_TRUE(HasStatus(Status::PositionAvailable));
 }
 

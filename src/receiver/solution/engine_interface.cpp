@@ -76,9 +76,7 @@ SolutionQuality EngineInterface::LatestSolutionQuality() const {
 }
 
 void EngineInterface::RtkSolutionCallback(const engine::SolutionRecord& solution) {
-  engine::SolutionRecord present = solution;
-  present.valid = solution.valid && !IsOutdated(solution, engine_);
-  intake_.Accept(present);
+  intake_.Accept(solution, IsOutdated(solution, engine_));
   if (engine_.SbasMonitorTick()) {
     PostReceiverRequest({ReceiverRequest::Kind::SbasCommand, engine_.TakeSbasCommand().c_str()});
   }

@@ -27,18 +27,20 @@ int WeekForTimeOfWeek(double secondsOfWeek) { return TimeOfWeekNear(secondsOfWee
 
 }  // namespace
 
-void SolutionIntake::Accept(SolutionRecord solution) {
+void SolutionIntake::Accept(SolutionRecord solution, bool isOutdated) {
   if (solution.wn <= 0) solution.wn = WeekForTimeOfWeek(solution.tow);  // The engine has no ephemeris yet.
   {
     const std::lock_guard lock(mutex_);
     solutionCopy_ = solution;
+    solutionCopy_.valid = solution.valid && !isOutdated;
   }
-  if (!solution.valid) return ReportNoPosition(NormaliseGpsTime({solution.wn, solution.tow}));
+  if (!solution.valid || isOutdated) ReportNoPosition(NormaliseGpsTime({solution.wn, solution.tow}));
+  if (!solution.valid) return;
 
-  StoreSolutionAsFix(solution);
+  if (!isOutdated) StoreSolutionAsFix(solution);
   LogPointIfDue(solution);
   previousPosition_ = solution.position;
-  SignalNmeaOutput();
+  if (!isOutdated) SignalNmeaOutput();
 }
 
 void SolutionIntake::StoreSolutionAsFix(const SolutionRecord& solution) {

@@ -20,8 +20,9 @@ class SolutionIntake : public Singleton<SolutionIntake> {
   /// `onFix` is called after a solution has become the current fix, on the engine's thread and with no lock held.
   explicit SolutionIntake(std::function<void()> onFix) : onFix_(std::move(onFix)) {}
 
-  /// For one solution at a time. While the simulator runs, the current fix is left to it.
-  void Accept(engine::SolutionRecord solution);
+  /// For one solution at a time. While the simulator runs, the current fix is left to it. An outdated one is only good
+  /// for a line, whose points have times of their own.
+  void Accept(engine::SolutionRecord solution, bool isOutdated = false);
 
   // Any thread may call these.
 
