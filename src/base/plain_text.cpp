@@ -42,6 +42,13 @@ std::optional<std::string> InWindows1252(std::string_view utf8) {
   return text.find('\0') == std::string::npos ? std::optional(std::move(text)) : std::nullopt;
 }
 
+std::string ConvertLines(std::string_view text, std::string (*convert)(std::string_view line)) {
+  std::string converted;
+  for (const std::string_view line : Split(text, '\n')) converted.append(convert(line)).push_back('\n');
+  converted.pop_back();
+  return converted;
+}
+
 }  // namespace
 
 std::string PlainText(std::string_view file) {
@@ -54,18 +61,17 @@ std::string PlainText(std::string_view file) {
 
 std::string PlainUtf8(std::string_view file) {
   std::string text = PlainText(file);
-  if (!IsUtf8(text)) text = Windows1252ToUtf8(text);
-  return text;
+  if (IsUtf8(text)) return text;
+  // Without the mark, a line that could be either is like the others.
+  if (!file.starts_with(kMark)) return Windows1252ToUtf8(text);
+  return ConvertLines(text,
+                      [](std::string_view line) { return IsUtf8(line) ? std::string(line) : Windows1252ToUtf8(line); });
 }
 
 std::string PlainWindows1252(std::string_view file) {
-  std::string text = PlainText(file);
+  std::string text = PlainUtf8(file);
   text.resize(text.find_last_not_of(kPadding) + 1);
-  if (!IsUtf8(text)) return text;
-  std::string converted;
-  for (const std::string_view line : Split(text, '\n')) converted.append(FromUtf8(line)).push_back('\n');
-  converted.pop_back();
-  return converted;
+  return ConvertLines(text, FromUtf8);
 }
 
 std::string FromUtf8(std::string_view utf8) { return InWindows1252(utf8).value_or(std::string(utf8)); }

@@ -11,7 +11,8 @@ namespace plotvista {
 /// mark, UTF-8 in place of UTF-16, and line feeds where the lines ended in carriage returns alone.
 std::string PlainText(std::string_view file);
 
-/// The same in UTF-8, also from Windows-1252.
+/// The same in UTF-8, also from Windows-1252. Where the file begins with the mark of UTF-8, so do lines that a program
+/// has added to it in Windows-1252.
 std::string PlainUtf8(std::string_view file);
 
 /// The same in Windows-1252, and without the padding of a file transfer. A line with letters that Windows-1252 lacks

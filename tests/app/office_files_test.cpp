@@ -260,8 +260,15 @@ TEST_F(OfficeFiles, StayInOneEncodingWithEveryLetter) {
     EXPECT_TRUE(AddSiteDescription("T\xFCr"));
     EXPECT_EQ(ReadText(PathOf("sitedesc.dat")), mark + glowna + gorna + "Tür\r\n");
   }
+  // A program that knows only Windows-1252 has added a line.
+  WriteText(PathOf("ctrlpnt.dat"), mark + glowna + gorna + "NEW\tT\xFCr\r\n");
+  EXPECT_EQ(GetControlPoint("BM7")->description, "G\xF3rna 7");
+  EXPECT_EQ(GetControlPoint("NEW")->description, "T\xFCr");
+  EXPECT_TRUE(StoreControlPoint({"NEW", "Gate", std::nullopt}));
+  EXPECT_EQ(ReadText(PathOf("ctrlpnt.dat")), mark + glowna + gorna + "NEW\tGate\r\n");
+
   EXPECT_TRUE(DeleteControlPoint("PIL1"));
-  EXPECT_EQ(ReadText(PathOf("ctrlpnt.dat")), "BM7\tG\xF3rna 7\r\nNEW\tT\xFCr\r\n");
+  EXPECT_EQ(ReadText(PathOf("ctrlpnt.dat")), "BM7\tG\xF3rna 7\r\nNEW\tGate\r\n");
 
   // "Groß–Ost" would be UTF-8 by itself.
   WriteText(PathOf("ctrlpnt.dat"), "PIL1\tGro\xDF\x96Ost\r\nBM7\tM\xFChle\r\n");

@@ -48,6 +48,7 @@ TEST(PlainText, CostsNoCharacter) {
       {"", ""},
       {"König\r\nPříbram\r\n", "K\xF6nig\r\nPříbram\r\n"},
       {"K\xF6nig\r\nPříbram\r\n", "K\xF6nig\r\nPříbram\r\n"},  // As the unit has written that one.
+      {"\xEF\xBB\xBFKönig\r\nK\xF6nig\r\n", "K\xF6nig\r\nK\xF6nig\r\n"},
       {"\xFF\xFE\x3D\xD8\x00\xDE\n\0\x1A\x1A"s, "\U0001F600\n"},
       {"\0A\xD8"s, "A"},
       {"\xFF\xFE", ""},
