@@ -1,5 +1,7 @@
 // The files that people edit.
 
+#include <tuple>
+
 #include "base/text.h"
 #include "fuzz/targets/handheld.h"
 #include "fuzz/targets/pieces.h"
@@ -64,7 +66,7 @@ bool ReadDeviceConfiguration(ByteSpan input) {
   handheld.Store("sitedesc.dat", files[2]);
 
   Registry& registry = Registry::Instance();
-  for (const ActiveDriver& driver : registry.ActiveDrivers()) registry.PortDevice(driver.name);
+  for (const ActiveDriver& driver : registry.ActiveDrivers()) std::ignore = registry.PortDevice(driver.name);
   registry.ReportSlips({});
   const bool written = registry.Load() && registry.Write(kRadioConfigurationKey, "RadioBaud", "4800");
   if (written && ReadRegistryDword(kRadioConfigurationKey, "RadioBaud", 0) != 4800) std::abort();

@@ -223,7 +223,7 @@ void Application::WatchPorts() {
     return port == kReceiverPortName || ReadCorrectionsConfiguration().Selects(port);
   };
   if (const std::optional<std::string> refusal = refusedPorts_.TakeUntold(isWanted)) {
-    desktop_.Post([refusal] { ShowError(std::string(Text(TextId::CannotOpenComPort)) + '$' + *refusal); });
+    desktop_.Post([refusal] { ShowError(TextId::CannotOpenComPort, *refusal); });
   }
 }
 

@@ -85,7 +85,7 @@ std::optional<std::string> FaultOfValue(const Line& line, const std::vector<Line
   return std::nullopt;
 }
 
-Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::path& file) {
+Result<std::vector<Line>> Parse(std::string_view text) {
   std::vector<Line> lines;
   std::string_view key;
   if (text.ends_with('\n')) text.remove_suffix(1);
@@ -100,7 +100,7 @@ Result<std::vector<Line>> Parse(std::string_view text, const std::filesystem::pa
         line.value = Trim(content.substr(equals + 1));
       }
       if (const std::optional<std::string> fault = FaultOfValue(line, lines)) {
-        return Failure{Format("%s:%zu: %s", file.c_str(), lines.size() + 1, fault->c_str())};
+        return Failure{Format("registry.ini:%zu: %s", lines.size() + 1, fault->c_str())};
       }
     }
     lines.push_back(line);
@@ -127,7 +127,7 @@ Result<std::string> ReadChecked(const std::filesystem::path& file) {
   const Result<Bytes> bytes = ReadWholeFile(file);
   if (!bytes) return bytes.Error();
   std::string text = PlainText(AsText(*bytes));
-  if (const auto lines = Parse(text, file); !lines) return lines.Error();
+  if (const auto lines = Parse(text); !lines) return lines.Error();
   return text;
 }
 
@@ -175,12 +175,12 @@ Result<void> Registry::Load() {
 
 void Registry::ReportSlips(std::span<const std::string_view> otherKeys) const {
   const std::string text = GoodText();
-  const Result<std::vector<Line>> lines = Parse(text, file_);
+  const Result<std::vector<Line>> lines = Parse(text);
   int number = 0;
   for (const Line& line : *lines) {
     ++number;
     const std::optional<std::string> slip = SlipIn(line, otherKeys);
-    if (slip) ReportFailureOnce({Format("%s:%d: %s", file_.c_str(), number, slip->c_str())});
+    if (slip) ReportFailureOnce({Format("registry.ini:%d: %s", number, slip->c_str())});
   }
 }
 
@@ -198,7 +198,7 @@ std::string Registry::GoodText() const {
 
 std::optional<std::string> Registry::Read(std::string_view key, std::string_view name) const {
   const std::string text = GoodText();
-  const Result<std::vector<Line>> lines = Parse(text, file_);
+  const Result<std::vector<Line>> lines = Parse(text);
   for (const Line& line : *lines) {
     if (line.Holds(key, name)) return std::string(line.value);
   }
@@ -213,8 +213,8 @@ Result<void> Registry::Write(std::string_view key, std::string_view name, std::s
   const std::lock_guard lock(mutex_);
   const Result<std::string> text = ReadChecked(file_);
   if (!text) return text.Error();
-  const std::string changed = WithValue(*Parse(*text, file_), key, name, value);
-  if (const auto lines = Parse(changed, file_); !lines) return lines.Error();
+  const std::string changed = WithValue(*Parse(*text), key, name, value);
+  if (const auto lines = Parse(changed); !lines) return lines.Error();
   return ReplaceFile(file_, AsBytes(changed));
 }
 
@@ -222,16 +222,16 @@ Result<void> Registry::Clear(std::string_view key) {
   const std::lock_guard lock(mutex_);
   const Result<std::string> text = ReadChecked(file_);
   if (!text) return text.Error();
-  std::vector<Line> lines = *Parse(*text, file_);
+  std::vector<Line> lines = *Parse(*text);
   const auto isValue = [key](const Line& line) { return !line.name.empty() && SameKey(line.key, key); };
   if (std::erase_if(lines, isValue) == 0) return {};
   return ReplaceFile(file_, AsBytes(JoinLines(lines)));
 }
 
-std::optional<std::filesystem::path> Registry::PortDevice(std::string_view port) const {
-  const std::optional<std::string> device = Read(kPortsKey, port);
-  if (!device) return std::nullopt;
-  return file_.parent_path() / *device;
+Result<std::filesystem::path> Registry::PortDevice(std::string_view port) const {
+  if (const std::optional<std::string> device = Read(kPortsKey, port)) return file_.parent_path() / *device;
+  if (const Result<std::string> text = ReadChecked(file_); !text) return text.Error();
+  return Failure{"registry.ini names no device for " + std::string(port)};
 }
 
 Result<void> Registry::MapPort(std::string_view port, const std::filesystem::path& device) {
@@ -240,7 +240,7 @@ Result<void> Registry::MapPort(std::string_view port, const std::filesystem::pat
 
 std::vector<ActiveDriver> Registry::ActiveDrivers() const {
   const std::string text = GoodText();
-  const Result<std::vector<Line>> lines = Parse(text, file_);
+  const Result<std::vector<Line>> lines = Parse(text);
   std::vector<ActiveDriver> drivers;
   for (const Line& line : *lines) {
     if (!line.name.empty() && SameKey(line.key, kActiveDriversKey)) {

@@ -46,8 +46,8 @@ class Registry : public Singleton<Registry> {
   /// Removes the values of a key.
   Result<void> Clear(std::string_view key);
 
-  /// The serial device or pseudo-terminal behind "GPS2:" or "COMn:".
-  std::optional<std::filesystem::path> PortDevice(std::string_view port) const;
+  /// The serial device or pseudo-terminal behind "GPS2:" or "COMn:". A failure says what is wrong with the file.
+  Result<std::filesystem::path> PortDevice(std::string_view port) const;
   Result<void> MapPort(std::string_view port, const std::filesystem::path& device);
 
   /// In the order of the file.

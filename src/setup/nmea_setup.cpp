@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "platform/serial/nmea_com_port.h"
+#include "platform/serial/refused_ports.h"
 #include "receiver/nmea/nmea_output.h"
 #include "setup/setup_pages.h"
 
@@ -40,7 +41,7 @@ void ApplyNmeaSettings() {
   const bool wanted = ReadSettings(setting::NmeaOutputOn);
   TheNmeaOutput().ApplySettings();
   const bool refused = !ReadSettings(setting::NmeaOutputOn) || TheNmeaOutput().IsWaitingForPort();
-  if (wanted && refused) ShowError(TextId::CannotOpenComPort);
+  if (wanted && refused) ShowError(TextId::CannotOpenComPort, RefusalOfPort(ReadSettings(setting::NmeaPortName)));
 }
 
 void OpenNmeaSetup() {

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/coords/coordinate_system.h"
 #include "forms/position_rows.h"
+#include "platform/serial/refused_ports.h"
 #include "platform/time/sleep_watch.h"
 #include "receiver/ports/data_port_table.h"
 #include "receiver/recording/raw_data_recorder.h"
@@ -39,16 +40,10 @@ std::string FormatMarkHeight() {
   return FormatSurveyLength(mark ? std::optional<double>(mark->height) : std::nullopt);
 }
 
-/// The port to send on, while its device is there.
-std::shared_ptr<DataPort> ConnectedPort() {
-  std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
-  return port && port->IsConnected() ? port : nullptr;
-}
-
 /// Rovers get nothing while a file has the port.
 std::string FormatSendingPort() {
-  const std::shared_ptr<DataPort> port = ConnectedPort();
-  return port && !port->CarriesFile() ? port->Name() : std::string(kNoValue);
+  const std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
+  return port && port->IsConnected() && !port->CarriesFile() ? port->Name() : std::string(kNoValue);
 }
 
 /// A control point's coordinates are not given up for one slip of the finger, nor while they cannot be read.
@@ -160,7 +155,10 @@ void BaseStationSetupScreen::Start() {
   const Duration asleep = TheClock().TimeAsleep();
   const std::optional<GeodeticPosition> current = TakeCurrentMark();
   if (!current) return;
-  if (!ConnectedPort()) return ShowError(TextId::CannotOpenComPort);
+  const std::shared_ptr<DataPort> port = TheDataPorts().LinkPort();
+  if (!port || !port->IsConnected()) {
+    return ShowError(TextId::CannotOpenComPort, RefusalOfPort(port ? port->Name() : kLinkPortName));
+  }
   if (!ConfirmLackOfMark()) return;
   const GeodeticPosition mark = Mark();
   constexpr double kPlausible = 100;  // Metres. Farther off, it is a slip of the keys, or the mark of another day.

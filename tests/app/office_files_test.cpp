@@ -125,7 +125,8 @@ class OfficeFiles : public ScreenTest {
     const Result<void> loaded = registry.Load();
     if (!loaded) return loaded.Error().message;
     EXPECT_TRUE(registry.Write(kRadioConfigurationKey, "RadioBaud", "4800"));
-    return registry.PortDevice("COM1:").value_or("none").filename().native() +
+    const Result<std::filesystem::path> device = registry.PortDevice("COM1:");
+    return (device ? device->filename().native() : "none") +
            ReadRegistryString(kRadioConfigurationKey, "RadioBaud", "");
   }
 

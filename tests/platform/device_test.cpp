@@ -77,9 +77,9 @@ TEST(Registry, KeepsWhatAPowerCutHasLeft) {
   for (const auto& [damaged, left] : cases) {
     WriteText(file, damaged);
     EXPECT_TRUE(registry.Load());
-    EXPECT_EQ(registry.PortDevice("GPS2:").has_value(), !left.empty());
+    EXPECT_EQ(static_cast<bool>(registry.PortDevice("GPS2:")), !left.empty());
     EXPECT_EQ(unreadable.TakeUntold(), "registry.ini");
-    EXPECT_EQ(registry.PortDevice("COM1:"), std::nullopt);
+    EXPECT_FALSE(registry.PortDevice("COM1:"));
     EXPECT_TRUE(registry.Write("New", "Baud", "4800"));
     EXPECT_EQ(ReadRegistryString("New", "Baud", ""), "4800");
     EXPECT_EQ(ReadText(file), left + "\n[New]\nBaud = 4800\n");
@@ -103,13 +103,13 @@ TEST(Registry, FollowsEditsAndKeepsComments) {
   EXPECT_EQ(ReadText(file),
             "# mine\n[ports]\ncom3: = new\nGPS2: = /dev/ttyS0\n\n[software\\korvane\\dgpsconfiguration]\nBaud=4800\n"
             "\n[Drivers\\Active]\ncom3: = x\n");
-  EXPECT_EQ(registry.PortDevice("COM3:"), device.Root() / "new");
+  EXPECT_EQ(*registry.PortDevice("COM3:"), device.Root() / "new");
   EXPECT_EQ(registry.ActiveDrivers().at(0).name, "COM3:");
   ASSERT_TRUE(registry.Clear("\\Ports"));
   EXPECT_THAT(ReadText(file), HasSubstr("# mine\n[ports]\n\n[software"));
 
   WriteText(file, "half written");
-  EXPECT_EQ(registry.PortDevice("GPS2:"), "/dev/ttyS0");
+  EXPECT_EQ(*registry.PortDevice("GPS2:"), "/dev/ttyS0");
   EXPECT_FALSE(registry.MapPort("COM4:", "x"));
   EXPECT_EQ(ReadText(file), "half written");
 }

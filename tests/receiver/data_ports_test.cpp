@@ -113,7 +113,7 @@ TEST_F(DataPortThreads, EachFailureOfAPortIsToldOnce) {
       {active, "registry.ini names no device for COM2:"},
       {"[Ports]\nCOM2: = /dev/absent\n" + active, "cannot open COM2: (/dev/absent): No such file"},
       {com2 + active + corrections + "ComPort = COM2:\nBaud = 11520", ") to 11520 baud"},
-      {com2 + active + corrections + "ComPort = COM2", "ComPort in registry.ini is COM2, which is not a port under"},
+      {com2 + active + corrections + "ComPort = COM2", "registry.ini has no data port COM2 under"},
   };
   for (const auto& [registry, message] : cases) {
     test::WriteText(Root() / "registry.ini", "\xEF\xBB\xBF" + registry);

@@ -498,7 +498,7 @@ TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {
   Begin();
   OpenFromMenu("Base Station");
   Choose({"Start"});
-  ExpectMessage("COM port");
+  ExpectMessage("no data port COM1: under");
   EXPECT_FALSE(TheBaseOutput().IsRunning());
   LeaveForms();
 

@@ -11,6 +11,8 @@ namespace plotvista::test {
 namespace {
 
 using namespace std::chrono_literals;
+using testing::Contains;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 
 enum class Device { Refuses, IsUnplugged, IsALinkToNothing };
@@ -48,7 +50,7 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
   ASSERT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ComPort", "COM3:"));
   ASSERT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ModeIndex", "1"));
   const auto refusal = [](const std::string& port, const std::string& reason) {
-    return testing::ContainsRegex("Cannot open.*COM port.*" + port + ".*" + reason);
+    return ContainsRegex("Cannot open.*COM port.*" + port + ".*" + reason);
   };
   ObeyPermissionsIn([&] {
     Map("GPS2:", Device::Refuses);
@@ -66,13 +68,26 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
     StartAtPage();
     EXPECT_THAT(Messages(), testing::UnorderedElementsAre(refusal("GPS2:", "No such file"), refusal("COM3:", "Perm")));
 
-    beforeStart = {};
-    test::WriteText(Root() / "registry.ini", "[Ports]\n");  // as after the first start
-    ASSERT_TRUE(Registry::Instance().Load());
-    StartAtPage();
-    EXPECT_THAT(Messages(), ElementsAre(refusal("registry.ini", "no device for GPS2:")));
     Exit();
   });
+}
+
+TEST_F(RefusedPort, IsNamedOnceWithTheSlipInTheRegistry) {
+  const std::string receiver = "[Ports]\nGPS2: = unplugged\n";
+  const std::string corrections = "[Software\\Korvane\\DGPSConfiguration]\nModeIndex = 1\nComPort = ";
+  const std::pair<std::string, std::string> cases[] = {
+      {"[Ports]\n", "registry.ini names no device for GPS2:"},  // as after the first start
+      {receiver + "GPS2: = /dev/ttyUSB0", "registry.ini:3: GPS2: is given twice"},
+      {receiver + corrections + "COM3", "registry.ini has no data port COM3 under"},
+      {receiver + "COM3: = unplugged\n" + corrections + "COM3:", "registry.ini has no data port COM3: under"},
+      {receiver + "[Drivers\\Active]\nCOM3: = x\n" + corrections + "COM3:", "registry.ini names no device for COM3:"},
+  };
+  beforeStart = {};
+  for (const auto& [registry, reason] : cases) {
+    test::WriteText(Root() / "registry.ini", registry);
+    StartAtPage();
+    EXPECT_THAT(Messages(), Contains(ContainsRegex("COM port.*" + reason)).Times(1)) << registry;
+  }
 }
 
 }  // namespace

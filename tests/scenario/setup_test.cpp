@@ -210,7 +210,7 @@ TEST_F(SetupByKeys, NmeaLeavesOnThePortThatTheScreenNamesOrNotAtAll) {
   PseudoTerminal corrections = PlugInDataPort("COM2:");
   StartWithReceiver(PageId::Compass);
   OpenSetup({"NMEA output", "NMEA output"});
-  Screen().ExpectTexts({"Cannot open", "COM port"});
+  Screen().ExpectTexts({"Cannot open COM port registry.ini names no device for COM1:"});
   Screen().Press(Key::Enter);
   EXPECT_FALSE(ReadSettings(setting::NmeaOutputOn));
 

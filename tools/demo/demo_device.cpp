@@ -34,7 +34,7 @@ Result<void> CopyMaps(const Folder& builtMaps) {
 /// A port that leads to the stand-in's link of another device folder, mostly where this one was before, gets our own.
 Result<void> BringPortAlong(std::string_view port, std::string_view link, const std::filesystem::path& deviceFolder) {
   Registry& registry = Registry::Instance();
-  const std::optional<std::filesystem::path> device = registry.PortDevice(port);
+  const Result<std::filesystem::path> device = registry.PortDevice(port);
   if (!device || device->filename() != link || *device == deviceFolder / link) return {};
   return registry.MapPort(port, link);
 }

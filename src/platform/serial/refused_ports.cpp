@@ -10,34 +10,46 @@ constexpr Milliseconds kSettlingTime{3000};
 
 }  // namespace
 
-void RefusedPorts::Report(std::string_view port, std::string_view refusal) {
+void RefusedPorts::Report(std::string_view port, std::string_view refusal, bool isUnplugged) {
   const std::lock_guard lock(mutex_);
-  const Duration now = TheClock().Now();
-  Port& refused = ports_.try_emplace(std::string(port), Port{.refusedSince = now}).first->second;
-  if (now - refused.refusedSince >= kSettlingTime) refused.refusal = refusal;
+  Port& refused = ports_[std::string(port)];
+  refused.refusal = refusal;
+  refused.refusedSince = isUnplugged ? std::nullopt : std::optional(refused.refusedSince.value_or(TheClock().Now()));
 }
 
 void RefusedPorts::ReportOpened(std::string_view port) {
   const std::lock_guard lock(mutex_);
-  ports_[std::string(port)].isSettled = true;
+  ports_[std::string(port)] = {.isSettled = true};
 }
 
 std::optional<std::string> RefusedPorts::TakeUntold(const std::function<bool(std::string_view port)>& isWanted) {
   const std::lock_guard lock(mutex_);
+  const Duration now = TheClock().Now();
   for (auto& [name, port] : ports_) {
-    if (port.isSettled || port.refusal.empty() || !isWanted(name)) continue;
+    const bool hasLasted = port.refusedSince && now - *port.refusedSince >= kSettlingTime;
+    if (port.isSettled || !hasLasted || !isWanted(name)) continue;
     port.isSettled = true;
     return port.refusal;
   }
   return std::nullopt;
 }
 
-void ReportRefusedPort(std::string_view port, std::string_view refusal) {
-  if (RefusedPorts::Exists()) RefusedPorts::Instance().Report(port, refusal);
+std::string RefusedPorts::RefusalOf(std::string_view port) {
+  const std::lock_guard lock(mutex_);
+  const std::string& refusal = ports_[std::string(port)].refusal;
+  return refusal.empty() ? std::string(port) : refusal;
+}
+
+void ReportRefusedPort(std::string_view port, std::string_view refusal, bool isUnplugged) {
+  if (RefusedPorts::Exists()) RefusedPorts::Instance().Report(port, refusal, isUnplugged);
 }
 
 void ReportOpenedPort(std::string_view port) {
   if (RefusedPorts::Exists()) RefusedPorts::Instance().ReportOpened(port);
+}
+
+std::string RefusalOfPort(std::string_view port) {
+  return RefusedPorts::Exists() ? RefusedPorts::Instance().RefusalOf(port) : std::string(port);
 }
 
 }  // namespace plotvista

@@ -12,21 +12,23 @@
 
 namespace plotvista {
 
-/// The ports that do not open though their device is there, or as registry.ini names none, for a message that names
-/// each of them once. Any thread may use it.
+/// Why ports do not open. Those whose device is there, or that are set up wrongly, get a message that names each of
+/// them once. Any thread may use it.
 class RefusedPorts : public Singleton<RefusedPorts> {
  public:
   /// For each failed attempt. `refusal` names the port and the reason.
-  void Report(std::string_view port, std::string_view refusal);
+  void Report(std::string_view port, std::string_view refusal, bool isUnplugged);
   /// From then on the port may come and go without a message.
   void ReportOpened(std::string_view port);
   /// The refusal of the next port that is wanted and that the user has not been told of.
   std::optional<std::string> TakeUntold(const std::function<bool(std::string_view port)>& isWanted);
+  /// What the latest attempt has met; just the port's name after none, or a good one.
+  std::string RefusalOf(std::string_view port);
 
  private:
   struct Port {
-    Duration refusedSince{};
-    std::string refusal{};  ///< once it has lasted
+    std::string refusal{};
+    std::optional<Duration> refusedSince{};  ///< nothing while unplugged
     bool isSettled = false;
   };
 
@@ -34,8 +36,9 @@ class RefusedPorts : public Singleton<RefusedPorts> {
   std::map<std::string, Port, std::less<>> ports_;
 };
 
-/// These do nothing in a program without that object.
-void ReportRefusedPort(std::string_view port, std::string_view refusal);
+// A program without that object keeps nothing of these.
+void ReportRefusedPort(std::string_view port, std::string_view refusal, bool isUnplugged = false);
 void ReportOpenedPort(std::string_view port);
+std::string RefusalOfPort(std::string_view port);
 
 }  // namespace plotvista

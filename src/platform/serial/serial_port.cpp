@@ -45,8 +45,8 @@ Result<Descriptor> OpenExclusively(std::string_view name, const std::filesystem:
   }
   const std::string refusal = Describe(name, device) + ": " + reason;
   std::error_code ignored;
-  const bool isPluggedIn = exists(symlink_status(device, ignored));  // A link to nothing is a slip.
-  if (isPluggedIn) ReportRefusedPort(name, refusal);
+  const bool isUnplugged = !exists(symlink_status(device, ignored));  // A link to nothing is a slip.
+  ReportRefusedPort(name, refusal, isUnplugged);
   return Failure{"cannot open " + refusal};
 }
 
@@ -54,11 +54,10 @@ Result<Descriptor> OpenExclusively(std::string_view name, const std::filesystem:
 
 Result<void> SerialPort::Open(std::string_view name) {
   if (IsOpen()) return {};
-  const std::optional<std::filesystem::path> device = Registry::Instance().PortDevice(name);
+  const Result<std::filesystem::path> device = Registry::Instance().PortDevice(name);
   if (device) return Open(name, *device);
-  const std::string refusal = "registry.ini names no device for " + std::string(name);
-  ReportRefusedPort(name, refusal);
-  return Failure{refusal};
+  ReportRefusedPort(name, device.Error().message);
+  return device.Error();
 }
 
 Result<void> SerialPort::Open(std::string_view name, const std::filesystem::path& device) {
@@ -79,7 +78,7 @@ Result<void> SerialPort::Open(std::string_view name, const std::filesystem::path
 }
 
 Result<void> SerialPort::OpenOrAwait(std::string_view name) {
-  const std::optional<std::filesystem::path> device = Registry::Instance().PortDevice(name);
+  const Result<std::filesystem::path> device = Registry::Instance().PortDevice(name);
   const std::lock_guard lock(mutex_);
   const Result<void> opened = Open(name);
   if (opened || !device) return opened;

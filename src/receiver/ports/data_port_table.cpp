@@ -4,6 +4,7 @@
 
 #include "platform/failure_log.h"
 #include "platform/registry.h"
+#include "platform/serial/refused_ports.h"
 #include "receiver/ports/corrections_configuration.h"
 
 namespace plotvista {
@@ -44,9 +45,11 @@ void DataPortTable::StartDataPortTasks() {
       port.SetCarriesCorrections(true);
     }
   }
-  if (corrections.enabled && std::ranges::count(ports, corrections.portName, &DataPort::Name) == 0) {
-    ReportFailureOnce({"no corrections: ComPort in registry.ini is " + corrections.portName +
-                       R"(, which is not a port under [Drivers\Active])"});
+  for (const std::string& name : {std::string(kLinkPortName), corrections.portName}) {
+    if (std::ranges::count(ports, name, &DataPort::Name) > 0) continue;
+    const std::string refusal = "registry.ini has no data port " + name + R"( under [Drivers\Active])";
+    ReportRefusedPort(name, refusal);
+    if (corrections.Selects(name)) ReportFailureOnce({refusal});
   }
   started_ = true;
   ReplacePorts(std::move(ports));

@@ -2,6 +2,7 @@
 
 #include <cassert>
 
+#include "base/code_page.h"
 #include "base/text.h"
 #include "kit/controls.h"
 #include "shell/screens/popup_window.h"
@@ -73,6 +74,10 @@ void ShowMessage(const KitText& text, KitText title, int countdown) {
   box.AddText(text.Get(), room, FontId::BArial16);
   box.SetCountdown(countdown);
   box.RunAndDelete();
+}
+
+void ShowError(const KitText& text, std::string_view reason) {
+  ShowError(std::string(text.Get()) + '$' + Utf8ToWindows1252(reason));
 }
 
 bool AskQuestion(const KitText& text, KitText title, Answer offered) {

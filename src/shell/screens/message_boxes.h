@@ -20,6 +20,8 @@ void ShowMessage(const KitText& text, KitText title, int countdown = kUntilDismi
 inline void ShowError(const KitText& text, int countdown = kUntilDismissed) {
   ShowMessage(text, TextId::Error, countdown);
 }
+/// `reason` is a failure's message, or a part of it.
+void ShowError(const KitText& text, std::string_view reason);
 
 /// Good news, or none that needs an answer: it stays for two seconds.
 inline void ShowBriefInfo(const KitText& text) {

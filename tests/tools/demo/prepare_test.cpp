@@ -28,8 +28,8 @@ TEST(PreparedDevice, HasTheStandInsPortsWhereverItsFolderIsAndThoseOfTheUser) {
 
     std::filesystem::rename(place / "device", place / "moved");
     const Registry registry(place / "moved");
-    EXPECT_EQ(registry.PortDevice("GPS2:"), place / c.receiver) << c.before;
-    EXPECT_EQ(registry.PortDevice("COM2:"), place / c.corrections) << c.before;
+    EXPECT_EQ(*registry.PortDevice("GPS2:"), place / c.receiver) << c.before;
+    EXPECT_EQ(*registry.PortDevice("COM2:"), place / c.corrections) << c.before;
   }
 }
 
