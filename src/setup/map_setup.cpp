@@ -14,7 +14,6 @@
 #include "mapview/raster/raster_map_overlay.h"
 #include "mapview/world/layer_styles.h"
 #include "mapview/world/map_world.h"
-#include "platform/failure_log.h"
 #include "platform/files/unreadable_files.h"
 #include "setup/setup_pages.h"
 #include "texts/format_text.h"
@@ -94,10 +93,7 @@ void UseRasterMap(const MapSlot& slot, const MapCatalogEntry& file) {
   std::optional<RasterMap> raster;
   if (!slot.IsOff(file)) {
     Result<RasterMap> opened = RasterMap::Open(file.name, file.volume);
-    if (!opened) {
-      ReportFailure(opened.Error());
-      return ShowError(FormatText(TextId::InvalidFile, file.name));
-    }
+    if (!opened) return ShowError(FormatText(TextId::InvalidFile, file.name), opened.Error().message);
     raster.emplace(std::move(*opened));
   }
   StoreChoice(slot, file);

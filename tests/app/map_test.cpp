@@ -175,10 +175,8 @@ TEST(ApplicationMap, ARasterMapIsShownAtOnceAndAfterTheNextStart) {
   screen.Refresh();
   EXPECT_EQ(screen.Picture().At(TheMapView().Viewport().ToScreen(place).value()), kRasterMark) << "under the waypoint";
 
-  testing::internal::CaptureStderr();
   choose("notes.tif");
-  EXPECT_TRUE(screen.Shows("Invalid"));
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("notes.tif: it is no TIFF file"));
+  EXPECT_TRUE(screen.Shows("Invalid notes.tif File it is no TIFF file"));
   screen.Press({Key::Enter, Key::Escape});
   EXPECT_EQ(ReadSettings(setting::RasterMapName), "photo.tif");
 

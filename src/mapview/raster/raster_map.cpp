@@ -26,7 +26,7 @@ Result<RasterMap> RasterMap::Open(std::string_view name, Volume volume) {
   const Result<std::filesystem::path> path = BuildVolumePath(name, volume);
   Result<TiffImage> image = path ? TiffImage::Open(*path) : path.Error();
   Result<GeoReference> reference = image ? GeoReference::Read(*image) : image.Error();
-  if (!reference) return Failure{"cannot use the raster map " + std::string(name) + ": " + reference.Error().message};
+  if (!reference) return reference.Error();
   return RasterMap(std::move(*image), std::move(*reference));
 }
 

@@ -11,7 +11,7 @@ namespace plotvista {
 /// An open GeoTIFF, which draws itself into any view.
 class RasterMap {
  public:
-  /// A failure names the file, and says why it cannot be used.
+  /// A failure says why the file cannot be used.
   static Result<RasterMap> Open(std::string_view name, Volume volume);
 
   /// Its outline; and its picture, unless that would be shrunk or enlarged more than eightfold.

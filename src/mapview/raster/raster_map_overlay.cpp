@@ -34,7 +34,7 @@ Result<void> OpenRasterMapFromSettings() {
   Result<RasterMap> raster = RasterMap::Open(name, static_cast<Volume>(ReadSettings(setting::RasterMapVolume)));
   if (!raster) {
     ReportUnreadableFile(name);
-    return raster.Error();
+    return Failure{"cannot use the raster map " + name + ": " + raster.Error().message};
   }
   overlay.Show(std::move(*raster));
   return {};
