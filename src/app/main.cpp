@@ -35,7 +35,7 @@ Usage: plotvista [PORT [NOSCREEN]]
 Maps, jobs and settings are in the device folder: $PLOTVISTA_HOME, else plotvista/ in
 $XDG_DATA_HOME or ~/.local/share. Its registry.ini says which device each port is.
 Closing the window or the terminal, SIGINT and SIGTERM all save and exit. The window asks first
-if that ends a survey, a base station or a feature, or if there is no room to save; the others
+if that ends a survey, a base station or a feature, or if something cannot be saved; the others
 then exit with 1.
 )";
 

@@ -39,6 +39,10 @@ void RegisterJobCommands(Shell& shell) {
   shell.RegisterCommand(CommandId::RepeatFeature, RepeatLastFeature,
                         [] { return Job() && Job()->logger.CanRepeatLastFeature(); });
   shell.RegisterActivity(TextId::Logging, IsFeatureCurrent);
+  shell.RegisterRecording([] {
+    if (IsFeatureCurrent()) CloseJobScreens();
+    return JobStore::Instance().EndFeatures();
+  });
   shell.RegisterScreen<OffsetEntryScreen>(CommandId::Offset, IsFeatureCurrent);
   shell.RegisterScreen<LogIntervalTypeScreen>(CommandId::LoggingInterval, IsJobOpen);
 

@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "core/store/map_link.h"
-#include "core/store/memory_file.h"
 #include "core/store/storage_volume.h"
 #include "core/store/track_log.h"
 #include "jobs/logging/job_store.h"
@@ -105,8 +104,8 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
   if (!slot.IsOff(file) && !CheckMapFile(file.name, file.volume, *slot.markerMember)) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
-  if (!SaveMemoryFile()) return ShowError(TextId::CouldNotBeSaved);  // The restart would bring the old map back.
   if (!TheShell().ConfirmEndOfActivities()) return;
+  if (!TheShell().SaveAll()) return ShowError(TextId::CouldNotBeSaved);  // The restart would bring the old map back.
   StoreChoice(slot, file);
   // The storage may have been changed since it was opened, and have another job of that name.
   const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;

@@ -28,9 +28,6 @@ bool ConfirmLeavingAll() {
   });
 }
 
-/// While the user can still make room for what would be lost.
-bool SaveOrConfirmLoss() { return SaveMemoryFile() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning); }
-
 }  // namespace
 
 Shell::Shell() {
@@ -72,9 +69,15 @@ bool Shell::ConfirmEndOfActivities() const {
   });
 }
 
+bool Shell::SaveAll() const {
+  const auto failed = std::ranges::count_if(recordings_, [](const Condition& save) { return !save(); });
+  return SaveMemoryFile() && failed == 0;
+}
+
 void Shell::AskToExit() {
   if (std::exchange(asksToExit_, true)) return;
-  if (ConfirmEndOfActivities() && ConfirmLeavingAll() && SaveOrConfirmLoss()) RequestExit(ExitKind::Final);
+  const bool mayEnd = ConfirmEndOfActivities() && ConfirmLeavingAll();
+  if (mayEnd && (SaveAll() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning))) RequestExit(ExitKind::Final);
   asksToExit_ = false;
 }
 

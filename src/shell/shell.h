@@ -65,6 +65,10 @@ class Shell : public Singleton<Shell> {
   void RegisterActivity(TextId name, Condition isUnderWay) { activities_.emplace_back(name, std::move(isUnderWay)); }
   /// Asks about each activity that is under way. False when one is to go on.
   bool ConfirmEndOfActivities() const;
+  /// `save` puts on its medium what is being recorded, and is false when that fails.
+  void RegisterRecording(Condition save) { recordings_.push_back(std::move(save)); }
+  /// All recordings and the stores, before the program ends: while the user can still make room for what would be lost.
+  bool SaveAll() const;
 
   ShellQueries& Queries() { return queries_; }
 
@@ -84,6 +88,7 @@ class Shell : public Singleton<Shell> {
   std::map<PageId, Action> pages_;
   std::map<CommandId, Handler> commands_;
   std::vector<std::pair<TextId, Condition>> activities_;
+  std::vector<Condition> recordings_;
   ShellQueries queries_;
   bool hasOpenedPage_ = false;
   bool asksToExit_ = false;

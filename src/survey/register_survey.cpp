@@ -1,5 +1,7 @@
 #include "survey/register_survey.h"
 
+#include "receiver/recording/raw_data_recorder.h"
+#include "receiver/recording/vector_file_writer.h"
 #include "receiver/solution/base_output.h"
 #include "survey/base_station_screens.h"
 #include "survey/rtk_init_popup.h"
@@ -25,6 +27,8 @@ void RegisterSurvey(Shell& shell) {
   shell.Queries().isSurveyOpen = [] { return TheSurveyState().sessionOpen.load(); };
   shell.RegisterActivity(TextId::BaseStation, [] { return TheBaseOutput().IsRunning(); });
   shell.RegisterActivity(TextId::Survey, shell.Queries().isSurveyOpen);
+  shell.RegisterRecording([] { return !TheRawDataRecorder().FileName() || TheRawDataRecorder().SecureRawData(); });
+  shell.RegisterRecording([] { return TheVectorFile().SecureVectorFile(); });
   shell.RegisterCommand(CommandId::SurveySettings, OpenUnlessBaseRuns<SurveySettingsScreen>);
   shell.RegisterCommand(CommandId::BaseStation, OpenUnlessBaseRuns<BaseStationSetupScreen>,
                         [] { return !TheSurveyState().sessionOpen; });

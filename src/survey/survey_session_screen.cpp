@@ -180,7 +180,7 @@ bool SurveySessionScreen::OnKey(Key key) {
   }
 }
 
-/// At the program's exit there is nobody left to tell of a failure.
+/// Whoever has ended the program by hand has been asked about what cannot be stored.
 void SurveySessionScreen::OnDestroy() { std::ignore = session_.Close(); }
 
 }  // namespace plotvista

@@ -543,6 +543,30 @@ TEST(JobScenario, AFeatureThatTheMediumRefusesIsNotPassedOffAsStored) {
   unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
 }
 
+TEST(JobScenario, TheProgramEndsWithoutItsLastFeatureOnlyWhenTheUserSaysSo) {
+  FedUnit unit;
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  {
+    const SyncWatch broken([&](const std::filesystem::path& path) {
+      if (path.filename() == "JOB1.QPJ") throw MediumFailure();
+    });
+    unit.OpenFromMenu("Exit");
+    unit.AnswerYes();
+    ASSERT_TRUE(unit.IsRunning());
+    unit.Screen().ExpectTidy("exit-without-last-feature");
+    unit.Screen().ExpectTexts({"Data could not be saved. Exit anyway?"});
+    unit.Screen().Press(Key::Enter);
+    ASSERT_TRUE(unit.IsRunning());
+  }
+  unit.OpenFromMenu("Exit");
+  EXPECT_EQ(unit.Exit(), Application::Outcome::Ended);
+  EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).fixes.size(), 2u);
+}
+
 TEST(JobScenario, ThatItIsFullIsSaidAlsoAfterALineThatRanOutOfRoom) {
   FedUnit unit;
   unit.StartAtPage();

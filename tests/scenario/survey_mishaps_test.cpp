@@ -1299,6 +1299,26 @@ TEST_F(SurveyMishaps, TheInternalMemoryTakesOverFromAFullCardWhenItIsChosen) {
   EXPECT_GE(ReadRawFileInTheOffice(FilesOf('R')[0]).epochs.size(), 9u);
 }
 
+TEST_F(SurveyMishaps, TheProgramEndsWithoutTheLastPointsOnlyWhenTheUserSaysSo) {
+  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  PlugInReceiver(Standing());
+  for (const ReceiverMode mode : {ReceiverMode::RealTime, ReceiverMode::PostProcessing}) {
+    StartIn(mode);
+    StartSurvey("Kinematic");
+    Screen().Press(Key::Survey);
+    RunFor(30s);
+    const SyncWatch broken([&](const std::filesystem::path& path) {
+      if (path.extension() == ".360") throw MediumFailure();
+    });
+    OpenFromMenu("Exit");
+    AnswerYes();
+    ASSERT_TRUE(IsRunning());
+    Screen().ExpectTexts({"Data could not be saved. Exit anyway?"});
+    AnswerYes();
+    EXPECT_FALSE(IsRunning());
+  }
+}
+
 TEST_F(SurveyMishaps, AutomaticPointsOutlastAPowerCut) {
   WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
   const TempFolder medium;

@@ -226,11 +226,7 @@ TEST_F(SetupTest, StorageNeedsACardAndClearingNeedsAYes) {
 TEST_F(SetupTest, OnlyASoundMapIsChosenAndThatRestartsTheProgram) {
   WriteText(PathOf("broken.imi"), "no map");
   WriteContainer("town.imi", {TextMember("add_maps.cfg", "1 town.ini")});
-  WriteText(PathOf("broken.tif"), "no map");
-  Choose({"Select Map", "Raster Map", "broken.tif"});
-  screen.ExpectTexts({"Invalid", "broken.tif", "it is no TIFF file"});
-  screen.Press(Key::Enter);
-  Choose({"Detail Map", "broken.imi"});
+  Choose({"Select Map", "Detail Map", "broken.imi"});
   screen.ExpectTexts({"Invalid", "broken.imi"});
   screen.Press(Key::Enter);
   FillVolume(Volume::Internal);

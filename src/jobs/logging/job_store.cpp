@@ -120,11 +120,17 @@ bool JobStore::ReopenForAppend(std::optional<FeatureId> edited) {
   return true;
 }
 
-bool JobStore::CloseJob() {
+bool JobStore::EndFeatures() {
   if (!job_) return true;
   JobLogger& logger = job_->logger;
   bool stored = logger.GetCurrentFeature() || !job_->file.stream || logger.Store();
   while (logger.GetCurrentFeature()) stored &= logger.EndFeature();
+  return stored;
+}
+
+bool JobStore::CloseJob() {
+  if (!job_) return true;
+  const bool stored = EndFeatures();
   const bool recordedRawData = IsRecordingRawData();
   {
     const Lock lock = LockGlobalData();

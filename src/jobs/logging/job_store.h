@@ -59,7 +59,8 @@ class JobStore : public Singleton<JobStore> {
   /// Before a new feature, or before one is edited. True also when the file is open already. When it is lost, the job
   /// goes on elsewhere: see `JobLogger::GoOnElsewhere`.
   bool ReopenForAppend(std::optional<FeatureId> edited = {});
-  /// Ends the current features. False when something could not be stored.
+  // These are false when something could not be stored.
+  bool EndFeatures();
   bool CloseJob();
 
   /// Due at each refresh: see `JobLogger::KeepRecording`.
