@@ -84,6 +84,10 @@ TEST(TextLayout, WrapsBetweenWordsAndBreaksOnlyWordsThatAreTooWide) {
               ElementsAre("1 2", "3333", "4444", "44", "", "5"));
   EXPECT_THAT(WrapText("12", FontId::Arial15, 0, '\n'), ElementsAre("1", "2"));
   EXPECT_THAT(FitText("a$$b\n", {.multiline = true}, 100, 100).lines, ElementsAre("a", "", "b\n"));
+
+  const std::string path = "/dev/serial/by-id/usb-FTDI_FT232R_USB_UART_A50285BI-if00-port0";
+  const TextStyle large{.font = FontId::BArial16, .multiline = true};
+  EXPECT_EQ(FitText("COM1: (" + path + "): Permission denied", large, 180, 180).font, FontId::BArial16);
 }
 
 constexpr std::string_view kCustomFile =

@@ -49,15 +49,19 @@ FittedText FitLine(std::string_view text, FontId font, int width, int height) {
 }
 
 FittedText FitLines(std::string_view text, FontId font, int width, int height) {
-  const auto fitsUnbroken = [&](std::string_view line) {
-    return std::ranges::all_of(Split(line, ' '), [&](std::string_view word) { return TextWidth(word, font) <= width; });
+  FontId smallest = font;
+  while (Describe(smallest).smaller != smallest) smallest = Describe(smallest).smaller;
+  // A word that even that one breaks, such as a long path, does not shrink the others.
+  const auto fits = [&](std::string_view word) {
+    return TextWidth(word, font) <= width || TextWidth(word, smallest) > width;
   };
+  const auto fitsUnbroken = [&](std::string_view line) { return std::ranges::all_of(Split(line, ' '), fits); };
   for (;; font = Describe(font).smaller) {
     const std::vector<std::string_view> lines = WrapText(text, font, width, '$');
     const std::size_t room = std::max(1, (height - LeastHeight(font)) / TextHeight(font) + 1);
-    const bool fits =
+    const bool isWhole =
         lines.size() <= room && LeastHeight(font) <= height && std::ranges::all_of(Split(text, '$'), fitsUnbroken);
-    if (!fits && Describe(font).smaller != font) continue;
+    if (!isWhole && Describe(font).smaller != font) continue;
     FittedText fitted{font, {lines.begin(), lines.end()}, lines.size() > room};
     if (fitted.shortened) {
       fitted.lines.resize(room);
