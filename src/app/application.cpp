@@ -167,6 +167,7 @@ bool Application::OpenMapSet() {
 }
 
 void Application::CreatePositioning() {
+  wasNmeaOutputOn_ = ReadSettings(setting::NmeaOutputOn);
   using enum RawDataRecorder::AntennaNote;
   positioning_.emplace(Positioning::Setup{.host = hostLink_,
                                           .onFix = [this] { jobs_.LogFix(); },
@@ -219,8 +220,9 @@ void Application::WatchFiles() {
 void Application::WatchPorts() {
   if (!shell_.HasOpenedPage()) return;
   // Other data ports are only served, and on most machines some of them cannot be.
-  const auto isWanted = [](std::string_view port) {
-    return port == kReceiverPortName || ReadCorrectionsConfiguration().Selects(port);
+  const auto isWanted = [this](std::string_view port) {
+    const bool takesNmea = wasNmeaOutputOn_ && port == ReadSettings(setting::NmeaPortName);
+    return takesNmea || port == kReceiverPortName || ReadCorrectionsConfiguration().Selects(port);
   };
   if (const std::optional<std::string> refusal = refusedPorts_.TakeUntold(isWanted)) {
     desktop_.Post([refusal] { ShowError(TextId::CannotOpenComPort, *refusal); });

@@ -57,7 +57,7 @@ class Application {
   /// At each refresh: finds maps again whose card is back, has the job go on whose card is gone, and tells of the files
   /// that cannot be read.
   void WatchFiles();
-  /// Also at each refresh: tells why there is nothing from the receiver or no corrections.
+  /// Also at each refresh: tells why there is nothing from the receiver, no corrections or no NMEA output.
   void WatchPorts();
 
   // Exit, in this order. Every thread has ended before the stores are saved.
@@ -80,6 +80,7 @@ class Application {
   std::unique_ptr<MapView> mapView_;  ///< None without a screen.
   HostLink hostLink_;
   std::optional<Positioning> positioning_;  ///< From when the stores are valid.
+  bool wasNmeaOutputOn_ = false;            ///< At the start, which switches it off when its port has no device.
   WaypointFinder waypointFinder_;
   JobServices jobServices_;
   JobStore jobs_{jobServices_};  ///< The threads that log into it have ended before it goes.

@@ -72,6 +72,21 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
   });
 }
 
+TEST_F(RefusedPort, IsNamedOnceWhenNmeaOutputWasToGoThere) {
+  ObeyPermissionsIn([&] {
+    for (const char* reason : {"names no device for COM4:", "COM4:.*Permission denied"}) {
+      WithStoredData([] {
+        WriteSettings(setting::NmeaOutputOn, true);
+        WriteSettings(setting::NmeaPortName, "COM4:");
+      });
+      StartAtPage();
+      EXPECT_THAT(Messages(), ElementsAre(ContainsRegex(reason)));
+      Exit();
+      Map("COM4:", Device::Refuses);
+    }
+  });
+}
+
 TEST_F(RefusedPort, IsNamedOnceWithTheSlipInTheRegistry) {
   const std::string receiver = "[Ports]\nGPS2: = unplugged\n";
   const std::string corrections = "[Software\\Korvane\\DGPSConfiguration]\nModeIndex = 1\nComPort = ";
