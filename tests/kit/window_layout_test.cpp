@@ -54,9 +54,28 @@ TEST(WindowLayout, FillsEveryWindowAndTakesTapsWhereTheyAreSeen) {
 
 TEST(WindowLayout, TheFirstWindowFillsATabletAndLeavesRoomOnALargeDesktop) {
   const std::vector<Keypad> keypads = MakeKeypads();
-  EXPECT_EQ(PlanFirstWindow(keypads, 1280, 768), (FirstWindow{1280, 728, true}));
-  EXPECT_EQ(PlanFirstWindow(keypads, 800, 1248), (FirstWindow{800, 1208, true}));
-  EXPECT_EQ(PlanFirstWindow(keypads, 1920, 1048), (FirstWindow{1200, 960, false}));
+  struct Case {
+    int width;
+    int height;
+    bool fillsDesktop;
+  };
+  for (const auto& [width, height, fillsDesktop] : {Case{1280, 800, true},
+                                                    {800, 1280, true},
+                                                    {1024, 600, true},
+                                                    {600, 1024, true},
+                                                    {1920, 1080, false},
+                                                    {1080, 1920, false},
+                                                    {3840, 2160, false}}) {
+    SCOPED_TRACE(testing::Message() << width << " x " << height);
+    const FirstWindow window = PlanFirstWindow(keypads, width, height);
+    EXPECT_EQ(window.fillsDesktop, fillsDesktop);
+    // Also a window that is no longer maximised lies on the desktop as a whole, and the keypad fills the rest of it.
+    constexpr int kFrame = 5, kTitleBar = 37, kPanel = 32;
+    EXPECT_LE(window.width + 2 * kFrame, width);
+    EXPECT_LE(kPanel + kTitleBar + window.height, height);
+    const Rect place = WindowLayout(keypads, window.width, window.height).Place();
+    EXPECT_LE(window.width - place.Width() + window.height - place.Height(), 2);
+  }
 }
 
 }  // namespace

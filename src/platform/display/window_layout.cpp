@@ -7,7 +7,8 @@ namespace {
 
 /// On a desktop with room for more, the window leaves the rest to others.
 constexpr int kLargestFirstScale = 3;
-constexpr int kWindowDecorationHeight = 40;
+/// What the window's frame takes, and panels that the desktop has not told of, as on Wayland.
+constexpr int kRoomForDesktop = 72;
 
 /// A row or column of the enlarged picture: `weight` of the picture's row or column `index`, and the rest to
 /// `kWholeWeight` of the one before.
@@ -95,11 +96,11 @@ void WindowLayout::Enlarge(const Surface& face, const std::function<void(std::sp
 }
 
 FirstWindow PlanFirstWindow(std::span<const Keypad> keypads, int desktopWidth, int desktopHeight) {
-  const int height = desktopHeight - kWindowDecorationHeight;
-  const WindowLayout layout(keypads, desktopWidth, height);
+  const WindowLayout layout(keypads, desktopWidth - kRoomForDesktop, desktopHeight - kRoomForDesktop);
+  const Rect place = layout.Place();
   const Rect face = layout.Keys().Face();
-  const int scale = std::min(layout.Place().Width() / face.Width(), layout.Place().Height() / face.Height());
-  if (scale < kLargestFirstScale) return {desktopWidth, height, true};
+  const int scale = std::min(place.Width() / face.Width(), place.Height() / face.Height());
+  if (scale < kLargestFirstScale) return {place.Width(), place.Height(), true};
   return {face.Width() * kLargestFirstScale, face.Height() * kLargestFirstScale, false};
 }
 
