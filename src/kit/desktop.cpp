@@ -6,6 +6,10 @@
 namespace plotvista {
 namespace {
 
+/// Many people tap twice out of habit. What the first tap has opened, uncovered or changed is not for the second. It is
+/// the time since the last tap that was heeded, so that who taps on in haste is heard again.
+constexpr std::chrono::milliseconds kDoubleTap{400};
+
 template <typename... Handlers>
 struct Overloaded : Handlers... {
   using Handlers::operator()...;
@@ -123,7 +127,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Tick: Tick(); break;
     case Kind::Close: HasUser() ? Post(closeWork_) : Quit(); break;
     case Kind::PenDown:
-      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point, event.soon}});
+      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point, event.pause}});
       break;
     case Kind::PenMove:
       if (pressed_) queue_.Push({KitMessage::PenMove{event.point}});
@@ -136,7 +140,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Character:
     case Kind::KeyUp:
       if (const Key key = keys_.Translate(event, inputPanel_.SipShown());
-          key != Key::None && !(key == Key::Enter && IsSecondTapOfEnter(event.soon))) {
+          key != Key::None && !(key == Key::Enter && IsSecondTapOfEnter(event.pause))) {
         PostKey(key);
       }
       break;
@@ -189,10 +193,12 @@ bool KitDesktop::MayTapAgain(Point point) {
          !target.area.Union(Around(latestPress_.point, kSlip)).Contains(point);
 }
 
-bool KitDesktop::IsSecondTapOfEnter(bool soon) {
+bool KitDesktop::IsSecondTapOfEnter(std::chrono::milliseconds pause) {
   KitWidget* const focus = Focus();
   const std::string meaning = focus ? focus->MeaningOfEnter() : std::string();
-  if (soon && (focus != latestEnter_.focus.Get() || meaning != latestEnter_.meaning)) return true;
+  const bool isSame = focus == latestEnter_.focus.Get() && meaning == latestEnter_.meaning;
+  latestEnter_.age += pause;
+  if (latestEnter_.age < kDoubleTap && !isSame) return true;
   latestEnter_ = {focus ? KitRef<KitWidget>(*focus) : KitRef<KitWidget>(), meaning};
   return false;
 }
@@ -202,9 +208,10 @@ void KitDesktop::PenDown(KitMessage::PenDown pen) {
   constexpr int kFingerWidth = 24;
   const Point point = pen.point;
   pressed_ = {};
-  // Many people tap twice out of habit. What the first tap has opened, uncovered or changed is not for the second.
   const bool wasTap = !tapArea_.Empty();
-  const bool isSecondTap = wasTap && pen.soon && Around(latestPress_.point, kFingerWidth).Contains(point);
+  latestPress_.age += pen.pause;
+  const bool isSecondTap =
+      wasTap && latestPress_.age < kDoubleTap && Around(latestPress_.point, kFingerWidth).Contains(point);
   if (isSecondTap && !MayTapAgain(point)) return;
   KitWidget* const hit = WidgetAt(point);
   if (!hit) return;

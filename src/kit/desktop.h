@@ -106,7 +106,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   /// Whether what the latest tap hit is still the same, or is in sight and the point is clearly beside it.
   bool MayTapAgain(Point point);
   /// Whether Enter on a keypad is the second tap of a double tap, and would do something else than the first.
-  bool IsSecondTapOfEnter(bool soon);
+  bool IsSecondTapOfEnter(std::chrono::milliseconds pause);
   void PenDown(KitMessage::PenDown pen);
   void PenMove(Point point);
   void PenUp(Point point);
@@ -127,10 +127,12 @@ class KitDesktop : public Singleton<KitDesktop> {
     Point point;
     KitRef<KitWidget> widget;
     std::string meaning;
+    std::chrono::milliseconds age{};
   } latestPress_;
   struct {
     KitRef<KitWidget> focus;
     std::string meaning;
+    std::chrono::milliseconds age{};
   } latestEnter_;
   std::function<void()> periodicWork_ = [this] { PostRefresh(); };
   std::function<void()> closeWork_ = [this] { Quit(); };

@@ -12,7 +12,7 @@ namespace plotvista {
 struct KitMessage {
   struct PenDown {
     Point point;
-    bool soon;  ///< after the last one
+    std::chrono::milliseconds pause;  ///< since the last one
   };
   struct PenMove {
     Point point;

@@ -139,7 +139,7 @@ TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   screen.Tap(place);
   for (const Point again : {place, beside, place}) screen.TapAgain(again);
   EXPECT_THAT(Taken(), ElementsAre("open"));
-  screen.Tap(place);
+  screen.TapAgain(place, 250ms);
   screen.TapAgain(place);
   EXPECT_THAT(Taken(), ElementsAre("close"));
 
@@ -160,6 +160,11 @@ TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   for (const bool isLogging : {true, false}) {
     screen.Press(Key::Enter);
     screen.TapEnterAgain();
+    EXPECT_EQ(logging, isLogging);
+  }
+  screen.Press(Key::Enter);
+  for (const bool isLogging : {true, false}) {
+    screen.TapEnterAgain(250ms);
     EXPECT_EQ(logging, isLogging);
   }
   screen.Press(Key::Down);

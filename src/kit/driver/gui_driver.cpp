@@ -82,13 +82,13 @@ void GuiDriver::Tap(Point point) {
   Play({{.kind = Kind::PenDown, .point = point}, {.kind = Kind::PenUp, .point = point}});
 }
 
-void GuiDriver::TapAgain(Point point) {
-  Play({{.kind = Kind::PenDown, .point = point, .soon = true}, {.kind = Kind::PenUp, .point = point}});
+void GuiDriver::TapAgain(Point point, std::chrono::milliseconds pause) {
+  Play({{.kind = Kind::PenDown, .point = point, .pause = pause}, {.kind = Kind::PenUp, .point = point}});
 }
 
-void GuiDriver::TapEnterAgain() {
+void GuiDriver::TapEnterAgain(std::chrono::milliseconds pause) {
   std::vector<DisplayEvent> events = StrokeFor(Key::Enter).Press();
-  events.front().soon = true;
+  events.front().pause = pause;
   Play(events);
   Release(Key::Enter);
 }

@@ -53,7 +53,9 @@ struct DisplayEvent {
   VirtualKey key = VirtualKey::Other;
   char character = 0;  ///< Windows-1252
   Point point;
-  bool soon = false;  ///< the pen, or a key that is tapped, goes down so soon again that it may be a double tap
+  /// Since the pen, or the key that is tapped, last went down. Ticks that were missed do not count: who taps while the
+  /// program is busy has not seen yet what the last tap did.
+  std::chrono::milliseconds pause = std::chrono::hours(1);
 };
 
 /// A physical key and the character it types, if any.

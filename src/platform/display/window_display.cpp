@@ -18,7 +18,6 @@ namespace {
 using Kind = DisplayEvent::Kind;
 
 constexpr int kTicksBeforeRepeat = 8;
-constexpr int kTicksOfDoubleTap = 8;
 
 constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
     {SDLK_BACKSPACE, {VirtualKey::Backspace}},
@@ -152,9 +151,10 @@ class WindowDisplay final : public Display {
     if (nextTick_ <= now) nextTick_ = now + kTickPeriod;
     events_.push_back({Kind::Tick});
     ++ticksSincePenDown_;
+    ++ticksSinceKeyDown_;
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
     const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
-    if (repeats && ++heldTicks_ >= kTicksBeforeRepeat) Press(*held_);
+    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeRepeat) Press(*held_);
   }
 
   void Translate(const SDL_Event& event) {
@@ -193,18 +193,19 @@ class WindowDisplay final : public Display {
   }
 
   void MouseDown(Point point) {
-    // Ticks that were missed do not count: who taps while the program is busy has not seen yet what the last tap did.
-    const bool soon = std::exchange(ticksSincePenDown_, 0) < kTicksOfDoubleTap;
     const Point before = std::exchange(pen_, point);
     penDown_ = kScreenRect.Contains(point);
-    if (penDown_) events_.push_back({.kind = Kind::PenDown, .point = point, .soon = soon});
+    if (penDown_) {
+      const auto pause = std::exchange(ticksSincePenDown_, 0) * kTickPeriod;
+      events_.push_back({.kind = Kind::PenDown, .point = point, .pause = pause});
+    }
     for (const Keypad::Button& button : layout_.Keys().buttons) {
       if (!button.area.Contains(point)) continue;
       held_ = button.stroke;
-      heldTicks_ = 0;
+      const auto pause = std::exchange(ticksSinceKeyDown_, 0) * kTickPeriod;
       const std::size_t first = events_.size();
       Press(button.stroke);
-      events_[first].soon = soon && button.area.Contains(before);
+      if (button.area.Contains(before)) events_[first].pause = pause;
       ShowFace();
     }
   }
@@ -262,10 +263,10 @@ class WindowDisplay final : public Display {
   std::deque<DisplayEvent> events_;
   std::chrono::steady_clock::time_point nextTick_;
   std::optional<KeyStroke> held_;  ///< on the keypad
-  int heldTicks_ = 0;
   bool penDown_ = false;
   Point pen_;
-  int ticksSincePenDown_ = kTicksOfDoubleTap;
+  int ticksSincePenDown_ = 0;  ///< on the screen
+  int ticksSinceKeyDown_ = 0;  ///< on the keypad
 };
 
 }  // namespace
