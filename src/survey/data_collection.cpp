@@ -20,6 +20,7 @@ bool StartDataCollection() {
   if (!TheRawDataRecorder().NamesPresentEquipment()) TheRawDataRecorder().StopRawDataSession();
   if (!TheRawDataRecorder().StartRawDataSession()) return false;
   SetDataCollectionActive(true);
+  RenewDataCollectionAlarms();
   return true;
 }
 

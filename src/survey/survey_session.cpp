@@ -1,5 +1,6 @@
 #include "survey/survey_session.h"
 
+#include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
 #include "core/store/waypoint_store.h"
@@ -118,6 +119,7 @@ Result<void> SurveySession::Begin() {
     return FailureOf(TextId::KnownPointNotFound);
   }
 
+  if (!plan_.realTime) RenewDataCollectionAlarms();
   activity_ = NextActivity();
   if (activity_ == Activity::Initialising) {
     initialisedAfter_.reset();

@@ -256,5 +256,58 @@ INSTANTIATE_TEST_SUITE_P(JobOnTheCard, Recording, Cells({kJobsOnTheCard}, kOfAJo
 INSTANTIATE_TEST_SUITE_P(JobInTheMemory, Recording, Cells({kJobsInTheMemory}, kOfAJobInTheMemory), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(Job, Recording, Cells({kJobsOnTheCard, kJobsInTheMemory}, kOfAJob), kNameOfCell);
 
+class MissingAntenna : public testing::TestWithParam<Activity> {
+ protected:
+  /// In the next seconds.
+  static int CountAlarms(RecordingDay& day) {
+    int count = 0;
+    for (int second = 0; second < 5; ++second) {
+      day.RunFor(1s);
+      count += day.Screen().Shows("NO EXTERNAL ANTENNA");
+      day.AcknowledgeAlarms();
+    }
+    return count;
+  }
+};
+
+TEST_P(MissingAntenna, IsAnAlarmAtEachStartAndNothingIsLostOnceItIsThere) {
+  RecordingDay day(GetParam());
+  day.Receiver().ConnectExternalAntenna(false);
+  day.Start();
+  day.RunFor(20s);
+  day.AcknowledgeAlarms();
+  for (int site = 0; site < 3; ++site) {
+    day.Begin();
+    EXPECT_EQ(CountAlarms(day), 1);
+    day.Receiver().ConnectExternalAntenna(true);
+    day.RunFor(2s);
+    const int from = day.Now();
+    EXPECT_EQ(CountAlarms(day), 0);
+    day.Expect("what the antenna received", from, day.Now());
+    day.Receiver().ConnectExternalAntenna(false);
+    EXPECT_EQ(CountAlarms(day), 1);
+    day.Finish();
+    EXPECT_EQ(CountAlarms(day), 0);
+  }
+  day.ExpectAllInTheEvening();
+}
+
+/// In the receiver modes that need the antenna all the time, and so have told of it before.
+std::vector<Activity> InModesThatRecord() {
+  const std::set<std::string_view> names{"Static", "Kinematic", "BaseStation", "PointFeature"};
+  std::vector<Activity> activities;
+  for (const std::vector<Activity>& some : {kSurveysOnTheCard, kJobsOnTheCard}) {
+    std::ranges::copy_if(some, std::back_inserter(activities),
+                         [&names](const Activity& activity) { return names.contains(activity.name); });
+  }
+  for (Activity& activity : activities) {
+    if (activity.mode == ReceiverMode::Navigation) activity.mode = ReceiverMode::PostProcessing;
+  }
+  return activities;
+}
+
+INSTANTIATE_TEST_SUITE_P(, MissingAntenna, testing::ValuesIn(InModesThatRecord()),
+                         [](const auto& test) { return std::string(test.param.name); });
+
 }  // namespace
 }  // namespace plotvista::test

@@ -38,6 +38,9 @@ class StandInReceiver {
   /// Only while there is a next epoch.
   Output NextEpoch();
 
+  /// Also while it runs: the cable is pulled or put back.
+  void ConnectExternalAntenna(bool connected) { settings_.externalAntenna = connected; }
+
   int BaudRate() const { return baudRate_; }
   bool SendsMeasurements() const { return IsOn("MCA") || IsOn("MPC"); }
 

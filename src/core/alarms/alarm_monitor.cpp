@@ -35,6 +35,11 @@ void CheckPdop(const FixRecord& newest) {
 
 }  // namespace
 
+void RenewDataCollectionAlarms() {
+  UpdateNoAntennaAlarm(false);
+  UpdateTooFewSatellitesAlarm(false);
+}
+
 void AlarmMonitorState::Check() {
   const auto newest = HasStatus(Status::GpsTimeKnown) ? GetRecentFix(0) : std::nullopt;
   CheckDataCollection();

@@ -35,4 +35,7 @@ inline void MonitorAlarmConditions() { AlarmMonitorState::Instance().Check(); }
 inline void SetDataCollectionActive(bool active) { AlarmMonitorState::Instance().SetDataCollectionActive(active); }
 inline bool IsDataCollectionActive() { return AlarmMonitorState::Instance().IsDataCollectionActive(); }
 
+/// For each site or feature that lives on raw data: the user may have acknowledged long ago that there can be none.
+void RenewDataCollectionAlarms();
+
 }  // namespace plotvista

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
@@ -131,6 +132,7 @@ void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues v
 
 bool JobLogger::StartLogging() {
   const std::optional<int> epochs = surroundings_.RecordedEpochs();
+  if (job_.mode == JobMode::PostProcessing) RenewDataCollectionAlarms();
   const Lock lock = LockGlobalData();
   timeOnPointSeconds_ = 0;
   sampler_ = {};

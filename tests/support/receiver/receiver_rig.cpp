@@ -21,7 +21,8 @@ void ReceiverRig::Connect(std::unique_ptr<standin::Feed> feed, int baudRate, Pse
   };
   const std::lock_guard lock(mutex_);
   receiver_ = std::make_unique<standin::StandInReceiver>(
-      std::move(feed), standin::StandInReceiver::Settings{.baudRate = baudRate, .onCommand = note});
+      std::move(feed),
+      standin::StandInReceiver::Settings{.baudRate = baudRate, .externalAntenna = externalAntenna_, .onCommand = note});
   server_ = std::make_unique<standin::TerminalServer>(*receiver_, standInClock_, standin::TerminalServer::Pace(),
                                                       std::move(line));
 }
@@ -54,6 +55,12 @@ void ReceiverRig::SwitchOn(const sky::Station& antenna, int baudRate) {
   PseudoTerminal line = std::move(lineOfSwitchedOff_).value();
   lineOfSwitchedOff_.reset();
   Connect(SimulateFrom(antenna), baudRate, std::move(line));
+}
+
+void ReceiverRig::ConnectExternalAntenna(bool connected) {
+  const std::lock_guard lock(mutex_);
+  externalAntenna_ = connected;
+  if (receiver_) receiver_->ConnectExternalAntenna(connected);
 }
 
 void ReceiverRig::PassAsleep(std::chrono::seconds duration) {

@@ -29,6 +29,8 @@ class ReceiverRig final : public Clock {
   void SwitchOff();
   /// After `SwitchOff`, as `PlugIn`.
   void SwitchOn(const sky::Station& antenna, int baudRate = 57600);
+  /// Also for a receiver that is plugged in later. At first it has one.
+  void ConnectExternalAntenna(bool connected);
   /// The machine sleeps, while the receiver has power of its own and goes on unheard.
   void PassAsleep(std::chrono::seconds duration);
   /// Puts bytes on the line between two epochs.
@@ -69,6 +71,7 @@ class ReceiverRig final : public Clock {
   TestDevice& device_;
   NeverWaitingClock standInClock_;
   std::atomic<Duration> limit_{};
+  bool externalAntenna_ = true;
   Guarded<std::vector<std::string>> commands_;
 
   mutable std::mutex mutex_;
