@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "core/store/storage_volume.h"
+#include "jobs/screens/feature_logging_screen.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "tests/scenario/recording_day.h"
 #include "tests/support/storage/file_rights.h"
@@ -223,8 +224,17 @@ const std::vector<Event> kOfAJobOnTheCard = {
     {"PulledAndClosed", Event::Ends, "", AndThen(&RecordingDay::PullCard, CloseJob)},
 };
 
+void SleepBetweenEditAndLog(RecordingDay& day) {
+  day.Finish();
+  day.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries().back().id); });
+  day.PassAsleep(5min);
+  EXPECT_TRUE(day.WaitForPosition());
+}
+
 const std::vector<Event> kOfAJob = {
     {"WriteProtected", Event::Ends, "Cannot update", WriteProtectTheJob, UnprotectTheJob},
+    {"SleptBeforeLog", Event::Waits, "Log", SleepBetweenEditAndLog,
+     [](RecordingDay& day) { day.Screen().TapText("Log"); }},
 };
 
 const std::vector<Event> kOfAJobInTheMemory = {

@@ -136,7 +136,7 @@ std::string FeatureLoggingScreen::AreaLine() const {
 }
 
 void FeatureLoggingScreen::Log() {
-  if (!RequirePosition() || !job_.logger.StartLogging()) return;
+  if (!RequirePosition() || !ReopenJobForAppend() || !job_.logger.StartLogging()) return;
   job_.pendingLogFeature.reset();
   MoveFocus(1);
 }
