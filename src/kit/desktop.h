@@ -65,7 +65,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   /// Hands a key to the front window and its focus at once.
   void SendKey(Key key);
 
-  /// What happens once in every kRefreshPeriod, in place of just PostRefresh.
+  /// What happens once in every kRefreshPeriod, and at once when the machine has slept, in place of just PostRefresh.
   void SetPeriodicWork(std::function<void()> work) { periodicWork_ = std::move(work); }
   /// What happens when the user closes the host's window, in place of Quit. The loss of the host's desktop always
   /// quits.

@@ -28,6 +28,7 @@ void Positioning::StartAfresh() {
   vectors_.CloseVectorFile();
   ClearPositionAvailable();
   ClearRecentFixes();
+  InterruptTrip();
   SetStationarySince(std::nullopt);
   engine_.ResetPositionEngine();
   if (ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing) recorder_.StartWithNextEpoch();

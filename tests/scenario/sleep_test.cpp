@@ -181,6 +181,27 @@ TEST_F(Asleep, WithNothingUnderWayTheUnitJustFindsItself) {
   }
 }
 
+TEST_F(Asleep, WhatIsMarkedOnWakingIsNotWhereTheUnitFellAsleep) {
+  PlugInReceiver(Carried());
+  StartIn(ReceiverMode::Navigation);
+  RunFor(5s);
+  SleepAndWake(500);
+  Screen().Press(Key::Mark);
+  Screen().ExpectTexts({"There is no", "GPS FIX!"});
+}
+
+TEST_F(Asleep, TheOdometerLeavesOutTheWayOfWhichTheUnitKnowsNothing) {
+  PlugInReceiver(Carried());
+  StartIn(ReceiverMode::Navigation);
+  RunFor(5s);
+  const double odometer = GetTripStatistics().odometer;
+  SleepAndWake(500);
+  RunFor(2s);
+  ASSERT_TRUE(WaitForPosition());
+  RunFor(10s);
+  EXPECT_NEAR(GetTripStatistics().odometer, odometer, 10);
+}
+
 TEST_F(Asleep, AnInitialisationOnAKnownPointIsGivenUp) {
   WithStoredData([] {
     ASSERT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{Degrees(43.735, 7.42), 58}}));

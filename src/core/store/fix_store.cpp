@@ -196,7 +196,7 @@ void StoreManualFix(FixRecord fix) {
   StoreCurrentFix(fix);
   Store().trip.odometer = 0;
   Store().trip.tripOdometer = 0;
-  Store().tripEnd.reset();
+  InterruptTrip();
   InvalidateVelocity();
 }
 
@@ -205,16 +205,21 @@ void InvalidateVelocity() {
   Store().velocity.reset();
 }
 
+void InterruptTrip() {
+  const Lock lock = LockGlobalData();
+  Store().tripEnd.reset();
+}
+
 void StartSimulatedTrip() {
   const Lock lock = LockGlobalData();
   Store().realTrip = Store().trip;
-  Store().tripEnd.reset();
+  InterruptTrip();
 }
 
 void EndSimulatedTrip() {
   const Lock lock = LockGlobalData();
   Store().trip = std::exchange(Store().realTrip, std::nullopt).value_or(Store().trip);
-  Store().tripEnd.reset();
+  InterruptTrip();
 }
 
 void ResetTripOdometer() {
@@ -280,7 +285,7 @@ void CheckFixStore(ByteSpan stored) {
   Store().current = ReadFix(in);
   Store().trip = {.odometer = in.F64(), .tripOdometer = in.F64()};
   Store().recent = {};
-  Store().tripEnd.reset();
+  InterruptTrip();
   InvalidateVelocity();
   InvalidateNavigationData();
 }

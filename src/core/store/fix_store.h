@@ -32,6 +32,8 @@ void StoreManualFix(FixRecord fix);
 /// There is none until the next solution.
 void InvalidateVelocity();
 
+/// What is travelled from the last fix to the next does not count.
+void InterruptTrip();
 /// What is travelled between these two does not count. A reset of the trip odometer does.
 void StartSimulatedTrip();
 void EndSimulatedTrip();
