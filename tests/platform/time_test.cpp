@@ -113,6 +113,16 @@ TEST(GpsTimeBase, RunsWithElapsedTimeNotWithRefreshes) {
   EXPECT_EQ(GetGpsTime(), (WeekTime{2451, 6}));
 }
 
+TEST(GpsTimeBase, RunsOnWhileTheMachineSleeps) {
+  ManualClock clock;
+  const GpsTimeBase base(clock);
+  SetGpsTimeBase({2450, 1000});
+  clock.PassAsleep(3600s);
+  clock.Advance(1s);
+  EXPECT_EQ(GetGpsTime(), (WeekTime{2450, 4601}));
+  EXPECT_EQ(GetGpsTimeDouble(), (WeekTime{2450, 4601}));
+}
+
 TEST(GpsTimeBase, TakesLeapSecondsFromTheBestSource) {
   test::TestDevice device;
   const WeekTime now = GetGpsTime();

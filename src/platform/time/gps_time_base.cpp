@@ -9,19 +9,19 @@ namespace plotvista {
 
 WeekTime GpsTimeBase::Now() const {
   const std::lock_guard lock(mutex_);
-  return setting_.value_or(kUnsetTime) + ToSeconds(clock_.Now() - setAt_);
+  return setting_.value_or(kUnsetTime) + ToSeconds(RunningTime() - setAt_);
 }
 
 WeekTime GpsTimeBase::NowInWholeSeconds() const {
   const std::lock_guard lock(mutex_);
   const WeekTime setting = setting_.value_or(kUnsetTime);
-  return WeekTime{setting.week, std::round(setting.seconds)} + std::floor(ToSeconds(clock_.Now() - setAt_));
+  return WeekTime{setting.week, std::round(setting.seconds)} + std::floor(ToSeconds(RunningTime() - setAt_));
 }
 
 void GpsTimeBase::Set(WeekTime gps) {
   const std::lock_guard lock(mutex_);
   setting_ = NormaliseGpsTime(gps);
-  setAt_ = clock_.Now();
+  setAt_ = RunningTime();
 }
 
 bool GpsTimeBase::IsSet() const {

@@ -25,7 +25,7 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
   /// Where the clock starts from until its first setting: the week before that of the built-in almanac.
   static constexpr WeekTime kUnsetTime{1220, 291600};
 
-  explicit GpsTimeBase(const Clock& clock) : clock_(clock), setAt_(clock.Now()) {}
+  explicit GpsTimeBase(const Clock& clock) : clock_(clock), setAt_(RunningTime()) {}
 
   WeekTime Now() const;
   /// Whole seconds: those of the setting, rounded, plus those that have passed in full.
@@ -43,6 +43,9 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
   double UtcMinusGps() const;
 
  private:
+  /// GPS time goes on while the machine sleeps.
+  Duration RunningTime() const { return clock_.Now() + clock_.TimeAsleep(); }
+
   const Clock& clock_;
   mutable std::mutex mutex_;
   std::optional<WeekTime> setting_;
