@@ -26,10 +26,9 @@ void Positioning::StartAfresh() {
   if (base_.IsRunning()) base_.StopBaseCorrectionOutput();
   recorder_.StopRawDataSession();
   vectors_.CloseVectorFile();
-  ClearPositionAvailable();
+  ReportNoReceiver();  // It may have been left behind.
   ClearRecentFixes();
   InterruptTrip();
-  SetStationarySince(std::nullopt);
   engine_.ResetPositionEngine();
   if (ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing) recorder_.StartWithNextEpoch();
   link_.StartReceiver();

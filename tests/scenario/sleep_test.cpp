@@ -5,6 +5,7 @@
 #include "core/geodesy/ellipsoid.h"
 #include "receiver/solution/base_output.h"
 #include "receiver/solution/solution_intake.h"
+#include "receiver/stores/receiver_status.h"
 #include "surveydata/antenna.h"
 #include "surveydata/control_points.h"
 #include "tests/scenario/surveyor.h"
@@ -188,6 +189,19 @@ TEST_F(Asleep, WhatIsMarkedOnWakingIsNotWhereTheUnitFellAsleep) {
   SleepAndWake(500);
   Screen().Press(Key::Mark);
   Screen().ExpectTexts({"There is no", "GPS FIX!"});
+}
+
+TEST_F(Asleep, AReceiverThatWasLeftBehindShowsNoSatellites) {
+  PlugInReceiver(Carried());
+  StartIn(ReceiverMode::Navigation);
+  RunFor(5s);
+  Receiver().Unplug();
+  SleepAndWake(0);
+  RunFor(20s);
+  EXPECT_FALSE(IsReceiverSending());
+  EXPECT_EQ(GetTrackedSatelliteCount(), 0);
+  EXPECT_TRUE(std::ranges::all_of(GetReceiverStatusRecord().channels,
+                                  [](const ChannelRecord& channel) { return channel.state == ChannelState::Idle; }));
 }
 
 TEST_F(Asleep, TheOdometerLeavesOutTheWayOfWhichTheUnitKnowsNothing) {

@@ -3,7 +3,9 @@
 #include "core/store/fix_store.h"
 #include "core/store/status_word.h"
 #include "platform/threads/locks.h"
+#include "platform/time/gps_time_base.h"
 #include "receiver/nmea/nmea_output.h"
+#include "receiver/stores/receiver_status.h"
 
 namespace plotvista {
 
@@ -21,6 +23,15 @@ void ReportNoPosition(WeekTime gps) {
   ClearPositionAvailable();
   if (!HasStatus(Status::SimulatorRunning)) ProcessNoPosition(gps);
   SignalNmeaOutput();
+}
+
+void ReportNoReceiver() {
+  const Lock lock = LockGlobalData();
+  ReceiverStatus::Instance().sending = false;
+  ReceiverStatus::Instance().record = {};
+  SetTrackedSatelliteCount(0);
+  SetStationarySince(std::nullopt);
+  ReportNoPosition(GetGpsTime());
 }
 
 }  // namespace plotvista

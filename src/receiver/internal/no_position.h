@@ -12,4 +12,7 @@ void ClearPositionAvailable();
 /// current, and NMEA output says so.
 void ReportNoPosition(WeekTime gps);
 
+/// The same without a receiver: no satellite is in view, either.
+void ReportNoReceiver();
+
 }  // namespace plotvista

@@ -56,9 +56,9 @@ void PublishSatelliteLists(const ReceiverStatusRecord& satellites) {
   published.sbas = satellites.sbas;
 }
 
-void PublishSending(bool sending) {
+void PublishSending() {
   const Lock lock = LockGlobalData();
-  ReceiverStatus::Instance().sending = sending;
+  ReceiverStatus::Instance().sending = true;
 }
 
 }  // namespace
@@ -89,7 +89,7 @@ void ReceiverDataDecoder::OnZda(const ReceiverMessage& message) {
 }
 
 void ReceiverDataDecoder::OnPos(const ReceiverMessage& message) {
-  PublishSending(true);
+  PublishSending();
   if (!receiverTime_) return;
   if (const PosMessage pos = ParsePos(message.Text()); pos.HasPosition()) {
     standing_ = pos.speed == 0;
@@ -226,11 +226,7 @@ void ReceiverDataDecoder::ResetObiRecord() {
 
 void ReceiverDataDecoder::ReportReceiverLost() {
   builder_ = {};
-  PublishSending(false);
-  SetStationarySince(std::nullopt);
-  PublishSatelliteLists({});
-  PublishChannels({});
-  ReportNoPosition(GetGpsTime());
+  ReportNoReceiver();
 }
 
 void ReceiverDataDecoder::OnA2d(const ReceiverMessage& message) {
