@@ -9,6 +9,7 @@
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "platform/time/gps_time_base.h"
+#include "receiver/recording/raw_records.h"
 #include "receiver/recording/session_names.h"
 #include "receiver/recording/stored_sites.h"
 #include "surveydata/control_points.h"
@@ -16,6 +17,7 @@
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/storage/bad_sectors.h"
+#include "tests/support/storage/write_watch.h"
 
 namespace plotvista {
 namespace {
@@ -373,6 +375,27 @@ TEST_F(RecordingThreads, StartsAndStopsBetweenCyclesLeaveWholeFiles) {
   const std::vector<FileListEntry> files = VolumeFolder(Volume::Internal).List("R*").entries;
   EXPECT_EQ(files.size(), 10u);
   for (const FileListEntry& file : files) EXPECT_EQ(Read(file.name).order.rfind('H'), 0u);
+}
+
+TEST_F(RecordingThreads, ACardThatRunsFullWhileItIsSlowTakesWhatFitsAndEndsTheSession) {
+  InsertCard();
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  recorder_.StartThread();
+  ASSERT_TRUE(recorder_.StartRawDataSession());
+  std::atomic<bool> isWriting = false, isSlow = true;
+  const test::WriteWatch writes([&](const auto&) {
+    isWriting = true;
+    EXPECT_TRUE(test::Eventually([&] { return !isSlow; }));
+  });
+  RecordSeconds(1);
+  ASSERT_TRUE(test::Eventually([&] { return isWriting.load(); }));
+  RecordSeconds(3);
+  FillVolume(Volume::Card, 5 * BuildRawMeasurementRecord(MakeEpoch()).size() / 2);
+  isSlow = false;
+  EXPECT_TRUE(test::Eventually([&] { return !recorder_.IsRecording(); }));
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmRecordingStopped));
+  EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Card) << "it passes for a broken one";
+  EXPECT_EQ(test::ReadRawFileInTheOffice(PathOf("R__12A26.360", Volume::Card)).epochs.size(), 3u);
 }
 
 }  // namespace

@@ -169,8 +169,8 @@ bool RawDataRecorder::WriteOut() {
     return session_->file->Append(piece);
   };
   if (!append(end)) {
-    while (end - first > 1 && append(first + 1)) ++first;  // Some may still find room.
-    BeginFile();
+    while (first != end && append(first + 1)) ++first;  // Some may still find room.
+    if (first != end) BeginFile();
   }
   if (!session_) return false;
   const int epochs = std::exchange(session_->epochsUnwritten, 0);
