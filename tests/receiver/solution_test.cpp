@@ -20,6 +20,7 @@
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/shell_command.h"
 #include "tests/support/storage/bad_sectors.h"
+#include "tests/support/storage/write_watch.h"
 #include "tools/solve/engine_input.h"
 
 namespace plotvista {
@@ -273,6 +274,29 @@ TEST_F(Solutions, PointsThatFitOnlyInPartWhereTheirSurveyGoesOnLeaveNoBrokenFile
   for (const FileListEntry& file : VolumeFolder(Volume::Internal).List("O*").entries) {
     test::ReadVectorFileInTheOffice(PathOf(file.name));
   }
+}
+
+TEST_F(Solutions, ASlowCardDoesNotHoldUpEachPointOfALine) {
+  constexpr int kPoints = 60, kRoomFor = 2;
+  StartKinematicSurvey();
+  Duration writing{};
+  {
+    const test::WriteWatch slowCard([&](const std::filesystem::path&) {
+      Advance(1300ms);
+      writing += 1300ms;
+    });
+    for (int point = 0; point < kPoints; ++point, Advance(1s)) {
+      ASSERT_TRUE(vectors.LogVectorPoint(MakeSolution(kAntenna)));
+    }
+  }
+  EXPECT_LT(ToSeconds(writing), kPoints / 5);
+
+  const int written = vectors.RecordCount();
+  FillVolume(Volume::Internal, kRoomFor * VectorRecord::kSize + 1);
+  EXPECT_FALSE(vectors.SecureVectorFile());
+  EXPECT_EQ(vectors.RecordCount(), written + kRoomFor);
+  FillVolume(Volume::Internal, 1 << 30);
+  EXPECT_EQ(CloseAndRead().points.size(), kPoints) << "the user has made room";
 }
 
 TEST_F(Solutions, AKinematicSurveyLogsAtTheStepNearestToTheDistance) {

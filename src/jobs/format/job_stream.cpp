@@ -5,7 +5,6 @@
 
 #include "jobs/format/job_record_codec.h"
 #include "platform/threads/locks.h"
-#include "platform/time/device_clock.h"
 
 namespace plotvista {
 
@@ -28,22 +27,12 @@ std::optional<Fingerprint> FingerprintOf(const File& file, std::uint64_t size) {
 
 void JobStream::Write(JobRecord record) {
   WriteJobRecord(std::move(record), unstored_);
-  WriteUnlessPausing();
+  writes_.Write([this] { return WriteHeldBack(); });
 }
 
 void JobStream::Write(ByteSpan records) {
   unstored_.insert(unstored_.end(), records.begin(), records.end());
-  WriteUnlessPausing();
-}
-
-void JobStream::WriteUnlessPausing() {
-  constexpr Milliseconds kSlow{200};
-  constexpr int kPause = 10;  // Times as long as the write
-  const Duration start = TheClock().Now();
-  if (start < pausesUntil_) return;
-  WriteHeldBack();
-  const Duration taken = TheClock().Now() - start;
-  if (taken >= kSlow) pausesUntil_ = start + kPause * taken;
+  writes_.Write([this] { return WriteHeldBack(); });
 }
 
 bool JobStream::Flush() {

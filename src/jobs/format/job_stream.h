@@ -6,7 +6,7 @@
 
 #include "jobs/format/job_records.h"
 #include "platform/files/file.h"
-#include "platform/time/clock.h"
+#include "platform/files/paced_writes.h"
 
 namespace plotvista {
 
@@ -57,7 +57,6 @@ class JobStream {
   void GoOnIn(File file);
 
  private:
-  void WriteUnlessPausing();
   bool WriteHeldBack();
 
   File file_;
@@ -65,7 +64,7 @@ class JobStream {
   Fingerprint stored_;  ///< What of it is on the storage medium.
   Bytes unstored_;      ///< All that follows, also what is held back.
   bool isRefused_ = false;
-  Duration pausesUntil_{};
+  PacedWrites writes_;
 };
 
 }  // namespace plotvista

@@ -112,7 +112,8 @@ bool VectorFileWriter::Store(std::size_t counted, bool secured) {
     if (GoOnInAnotherFile()) continue;
     const bool isFull = file_->stream.RanOutOfSpace();
     points_.resize(counted);
-    file_->Write(points_);
+    std::span<const VectorRecord> fitting = points_;  // A slow card may lack more than the last one.
+    while (!file_->Write(fitting) && isFull && !fitting.empty()) fitting = fitting.first(fitting.size() - 1);
     if (!isFull) LeaveFile();  // Else the user may make room.
     return false;
   }
@@ -173,8 +174,11 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   }
 
   points_.push_back(record);
-  // A point that the surveyor has stood and waited for must outlast a flat battery.
-  if (!Store(points_.size() - 1, kind != SurveyKind::Kinematic)) return false;
+  // A point that the surveyor has stood and waited for must outlast a flat battery. For those of a line, the engine
+  // waits.
+  const bool isOfLine = kind == SurveyKind::Kinematic;
+  const auto store = [&] { return Store(points_.size() - 1, !isOfLine); };
+  if (!(isOfLine ? writes_.Write(store) : store())) return false;
   lastPoint_ = {record.site.id, mark, solution};
   WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.Add(record.site.id));
   return true;

@@ -8,6 +8,7 @@
 
 #include "base/singleton.h"
 #include "engine/common/records/solution_record.h"
+#include "platform/files/paced_writes.h"
 #include "receiver/recording/record_file.h"
 #include "receiver/recording/vector_records.h"
 #include "surveydata/antenna.h"
@@ -46,8 +47,9 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
 
   /// Stores the mark below the solution, under the site ID and description of the settings, and then advances the
   /// settings' point name. With a target, its name and its offset from the mark ("E12.34,N5.67,+0.12", or
-  /// "E12.34,N5.67" when its height is not known) go into the record. False without a file or a position, and when the
-  /// volume is full; the file then stays open. False also when no file can be written any more, which closes it.
+  /// "E12.34,N5.67" when its height is not known) go into the record. On a slow card, the points of a line wait for
+  /// each other. False without a file or a position, and when the volume is full; the file then stays open. False also
+  /// when no file can be written any more, which closes it.
   bool LogVectorPoint(const engine::SolutionRecord& solution, const std::optional<StakeoutTarget>& target = {});
   /// What the file has outlasts a flat battery from now on, as each point does that is not of a kinematic survey.
   /// False when it does not, and no other file can be written.
@@ -78,6 +80,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   mutable std::mutex mutex_;
   std::optional<OpenFile> file_;
   std::vector<VectorRecord> points_;  ///< that are not yet safe
+  PacedWrites writes_;                ///< of a line's points
   WeekTime occupiedSince_;
   AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;
