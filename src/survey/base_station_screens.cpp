@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "core/alarms/alarm_monitor.h"
 #include "core/coords/coordinate_system.h"
 #include "forms/position_rows.h"
 #include "platform/serial/refused_ports.h"
@@ -177,6 +178,7 @@ void BaseStationSetupScreen::Start() {
   TheEngine().Change1002Per(plan_.period);
   TheBaseOutput().StartBaseStationOver(mark);
   StartDataCollection();  // The rovers get their corrections even when there is no room for the raw data.
+  RenewDataCollectionAlarms();
   NoteArrivalAtSite();
   if (withBar_) TheRawDataRecorder().WriteRawDataEvent(Format("%%INB=%s,\r\n", site.c_str()));
   site_.Keep();

@@ -20,7 +20,6 @@ bool StartDataCollection() {
   if (!TheRawDataRecorder().NamesPresentEquipment()) TheRawDataRecorder().StopRawDataSession();
   if (!TheRawDataRecorder().StartRawDataSession()) return false;
   SetDataCollectionActive(true);
-  RenewDataCollectionAlarms();
   return true;
 }
 

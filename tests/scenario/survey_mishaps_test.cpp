@@ -1319,6 +1319,16 @@ TEST_F(SurveyMishaps, TheProgramEndsWithoutTheLastPointsOnlyWhenTheUserSaysSo) {
   }
 }
 
+TEST_F(SurveyMishaps, ARealTimeSurveyDoesNotRepeatTheAlarmOfAMissingAntenna) {
+  PlugInReceiver(Standing());
+  Receiver().ConnectExternalAntenna(false);
+  StartIn(ReceiverMode::RealTime);
+  ASSERT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
+  StartSurvey("Logging Point");
+  Screen().Press(Key::Survey);
+  EXPECT_FALSE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
+}
+
 TEST_F(SurveyMishaps, AutomaticPointsOutlastAPowerCut) {
   WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
   const TempFolder medium;
