@@ -11,7 +11,6 @@
 #include "platform/failure_log.h"
 #include "platform/process.h"
 #include "platform/time/device_clock.h"
-#include "platform/time/sleep_watch.h"
 #include "receiver/ports/corrections_configuration.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
@@ -111,8 +110,8 @@ Application::Outcome Application::Run() {
   positioning_->Start();
   ShowFirstScreen();
 
+  desktop_.SetWakeWork([this] { StartAfresh(); });
   desktop_.SetPeriodicWork([this] {
-    SleepWatch::Instance().Attend([this] { StartAfresh(); });
     timer_.Run();
     WatchFiles();
     WatchPorts();

@@ -124,8 +124,8 @@ bool KitDesktop::AnnounceFocusChange() {
 
 void KitDesktop::Translate(const DisplayEvent& event) {
   using Kind = DisplayEvent::Kind;
-  // Not later than the first key after a sleep, which is meant for the place where the machine is now.
-  if (SleepWatch::Exists() && SleepWatch::Instance().HasSlept()) periodicWork_();
+  // Before the first key after a sleep, which is meant for the place where the machine is now.
+  if (SleepWatch::Exists()) SleepWatch::Instance().Attend(wakeWork_);
   switch (event.kind) {
     case Kind::Wake: break;
     case Kind::Tick: Tick(); break;

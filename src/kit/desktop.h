@@ -65,8 +65,10 @@ class KitDesktop : public Singleton<KitDesktop> {
   /// Hands a key to the front window and its focus at once.
   void SendKey(Key key);
 
-  /// What happens once in every kRefreshPeriod, and at once when the machine has slept, in place of just PostRefresh.
+  /// What happens once in every kRefreshPeriod, in place of just PostRefresh.
   void SetPeriodicWork(std::function<void()> work) { periodicWork_ = std::move(work); }
+  /// What happens when the machine has slept. It opens no window, which would get a key that is not meant for it.
+  void SetWakeWork(std::function<void()> work) { wakeWork_ = std::move(work); }
   /// What happens when the user closes the host's window, in place of Quit. The loss of the host's desktop always
   /// quits.
   void SetCloseWork(std::function<void()> work) { closeWork_ = std::move(work); }
@@ -135,6 +137,7 @@ class KitDesktop : public Singleton<KitDesktop> {
     std::chrono::milliseconds age{};
   } latestEnter_;
   std::function<void()> periodicWork_ = [this] { PostRefresh(); };
+  std::function<void()> wakeWork_ = [] {};
   std::function<void()> closeWork_ = [this] { Quit(); };
   std::chrono::milliseconds sinceRefresh_{};
   std::atomic<bool> quitting_ = false;

@@ -191,6 +191,16 @@ TEST_F(Asleep, WhatIsMarkedOnWakingIsNotWhereTheUnitFellAsleep) {
   Screen().ExpectTexts({"There is no", "GPS FIX!"});
 }
 
+TEST_F(Asleep, TheFirstKeyDoesNotAnswerAnAlarmThatNobodyHasSeen) {
+  PlugInReceiver(Carried());
+  StartIn(ReceiverMode::Navigation);
+  StartSurvey("Static");
+  RunFor(5s);
+  SleepAndWake(0);
+  Screen().Press(Key::Down);
+  ExpectOneAlarm();
+}
+
 TEST_F(Asleep, AReceiverThatWasLeftBehindShowsNoSatellites) {
   PlugInReceiver(Carried());
   StartIn(ReceiverMode::Navigation);
