@@ -567,6 +567,27 @@ TEST(JobScenario, TheProgramEndsWithoutItsLastFeatureOnlyWhenTheUserSaysSo) {
   EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).fixes.size(), 2u);
 }
 
+TEST(JobScenario, GoesOnOnceTheUserHasMadeRoomInsteadOfEndingTheProgram) {
+  FedUnit unit;
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Str Light"});
+  unit.FillVolume(Volume::Internal, 0);
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.AcknowledgeAlarms();
+  unit.OpenFromMenu("Exit");
+  unit.AnswerYes();
+  unit.Screen().ExpectTexts({"Exit anyway?"});
+  unit.Screen().Press(Key::Enter);
+
+  unit.FillVolume(Volume::Internal, 1 << 30);
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  unit.OpenFromMenu("New Feature");
+  unit.Choose({"Str Light"});
+  unit.Screen().ExpectTexts({"Logging..."});
+}
+
 TEST(JobScenario, ThatItIsFullIsSaidAlsoAfterALineThatRanOutOfRoom) {
   FedUnit unit;
   unit.StartAtPage();

@@ -75,8 +75,7 @@ void JobLogger::Stop(StorageFailure cause) {
 }
 
 void JobLogger::KeepRecording() {
-  if (!Current()) return;
-  if (file_.IsLost() && !file_.TakesMore() && !GoOnElsewhere()) {
+  if (Current() && file_.IsLost() && !file_.TakesMore() && !GoOnElsewhere()) {
     const bool noRoom = FreeBytesOn(GetStorageVolume()) < kStopBelowFreeBytes;
     Stop(noRoom ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   } else if (IsFull() && HasRoomAgain()) {
