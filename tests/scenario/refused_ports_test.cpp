@@ -1,4 +1,4 @@
-// Serial ports that the user may not open, as on most machines until somebody grants it.
+// Serial ports that do not open: on most machines the user may not, until somebody grants it.
 
 #include <gmock/gmock.h>
 
@@ -14,19 +14,19 @@ using namespace std::chrono_literals;
 using testing::Contains;
 using testing::ContainsRegex;
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
-enum class Device { Refuses, IsUnplugged, IsALinkToNothing };
+enum class Device { IsThere, Refuses, IsUnplugged };
 
 struct RefusedPort : testing::Test, Unit {
   void Map(std::string_view port, Device device) {
     cables_.push_back(PlugIn(port));
-    const std::filesystem::path path = cables_.back().Path();
-    if (device == Device::Refuses) return permissions(path, std::filesystem::perms::none);
-    cables_.pop_back();
-    const std::filesystem::path link = Root() / ("port-" + std::string(port.substr(0, 4)));
-    if (device == Device::IsALinkToNothing) create_symlink(path, link);
-    ASSERT_TRUE(Registry::Instance().MapPort(port, link));
+    if (device == Device::Refuses) permissions(cables_.back().Path(), std::filesystem::perms::none);
+    if (device == Device::IsUnplugged) cables_.pop_back();
   }
+
+  void UnplugAll() { cables_.clear(); }
 
   /// All that come within a minute.
   std::vector<std::string> Messages() {
@@ -53,20 +53,23 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
     return ContainsRegex("Cannot open.*COM port.*" + port + ".*" + reason);
   };
   ObeyPermissionsIn([&] {
-    Map("GPS2:", Device::Refuses);
+    beforeStart = {};
     Map("COM1:", Device::Refuses);
+    Map("GPS2:", Device::Refuses);
     Map("COM3:", Device::IsUnplugged);
     StartAtPage();
-    EXPECT_THAT(Messages(), ElementsAre(refusal("GPS2:", "Permission denied")));
+    EXPECT_THAT(Messages(), UnorderedElementsAre(refusal("GPS2:", "Permission denied"), refusal("COM3:", "No such")));
 
     Map("GPS2:", Device::IsUnplugged);
-    Map("COM3:", Device::Refuses);
+    Map("COM3:", Device::IsThere);
     StartAtPage();
-    EXPECT_THAT(Messages(), ElementsAre(refusal("COM3:", "Permission denied")));
+    EXPECT_THAT(Messages(), ElementsAre(refusal("GPS2:", "No such")));
 
-    Map("GPS2:", Device::IsALinkToNothing);
+    Map("GPS2:", Device::IsThere);
     StartAtPage();
-    EXPECT_THAT(Messages(), testing::UnorderedElementsAre(refusal("GPS2:", "No such file"), refusal("COM3:", "Perm")));
+    RunFor(5s);
+    UnplugAll();
+    EXPECT_THAT(Messages(), IsEmpty());
 
     Exit();
   });

@@ -10,11 +10,11 @@ constexpr Milliseconds kSettlingTime{3000};
 
 }  // namespace
 
-void RefusedPorts::Report(std::string_view port, std::string_view refusal, bool isUnplugged) {
+void RefusedPorts::Report(std::string_view port, std::string_view refusal) {
   const std::lock_guard lock(mutex_);
   Port& refused = ports_[std::string(port)];
   refused.refusal = refusal;
-  refused.refusedSince = isUnplugged ? std::nullopt : std::optional(refused.refusedSince.value_or(TheClock().Now()));
+  if (!refused.refusedSince) refused.refusedSince = TheClock().Now();
 }
 
 void RefusedPorts::ReportOpened(std::string_view port) {
@@ -40,8 +40,8 @@ std::string RefusedPorts::RefusalOf(std::string_view port) {
   return refusal.empty() ? std::string(port) : refusal;
 }
 
-void ReportRefusedPort(std::string_view port, std::string_view refusal, bool isUnplugged) {
-  if (RefusedPorts::Exists()) RefusedPorts::Instance().Report(port, refusal, isUnplugged);
+void ReportRefusedPort(std::string_view port, std::string_view refusal) {
+  if (RefusedPorts::Exists()) RefusedPorts::Instance().Report(port, refusal);
 }
 
 void ReportOpenedPort(std::string_view port) {

@@ -12,12 +12,11 @@
 
 namespace plotvista {
 
-/// Why ports do not open. Those whose device is there, or that are set up wrongly, get a message that names each of
-/// them once. Any thread may use it.
+/// Why ports do not open, for messages that name each of them once. Any thread may use it.
 class RefusedPorts : public Singleton<RefusedPorts> {
  public:
   /// For each failed attempt. `refusal` names the port and the reason.
-  void Report(std::string_view port, std::string_view refusal, bool isUnplugged);
+  void Report(std::string_view port, std::string_view refusal);
   /// From then on the port may come and go without a message.
   void ReportOpened(std::string_view port);
   /// The refusal of the next port that is wanted and that the user has not been told of.
@@ -28,7 +27,7 @@ class RefusedPorts : public Singleton<RefusedPorts> {
  private:
   struct Port {
     std::string refusal{};
-    std::optional<Duration> refusedSince{};  ///< nothing while unplugged
+    std::optional<Duration> refusedSince{};
     bool isSettled = false;
   };
 
@@ -37,7 +36,7 @@ class RefusedPorts : public Singleton<RefusedPorts> {
 };
 
 // A program without that object keeps nothing of these.
-void ReportRefusedPort(std::string_view port, std::string_view refusal, bool isUnplugged = false);
+void ReportRefusedPort(std::string_view port, std::string_view refusal);
 void ReportOpenedPort(std::string_view port);
 std::string RefusalOfPort(std::string_view port);
 

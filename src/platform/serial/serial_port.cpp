@@ -44,9 +44,7 @@ Result<Descriptor> OpenExclusively(std::string_view name, const std::filesystem:
     return terminal;
   }
   const std::string refusal = Describe(name, device) + ": " + reason;
-  std::error_code ignored;
-  const bool isUnplugged = !exists(symlink_status(device, ignored));  // A link to nothing is a slip.
-  ReportRefusedPort(name, refusal, isUnplugged);
+  ReportRefusedPort(name, refusal);
   return Failure{"cannot open " + refusal};
 }
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/registry.h"
 #include "platform/serial/refused_ports.h"
 #include "platform/serial/serial_port.h"
 #include "tests/support/core/test_core.h"
@@ -12,9 +11,7 @@ namespace plotvista::test {
 
 TestApp::TestApp() {
   WriteContainer(kDefaultBaseMapName, SmallestBaseMap());
-  beforeStart = [](Application&) {
-    if (!Registry::Instance().PortDevice(kReceiverPortName)) ReportOpenedPort(kReceiverPortName);
-  };
+  beforeStart = [](Application&) { ReportOpenedPort(kReceiverPortName); };
 }
 
 void TestApp::WithStoredData(const std::function<void()>& use) {
