@@ -90,6 +90,19 @@ TEST_F(RefusedPort, IsNamedOnceWhenNmeaOutputWasToGoThere) {
   });
 }
 
+TEST_F(RefusedPort, IsNamedOnceWhenNmeaOutputIsSentThereInTheSetup) {
+  WithStoredData([] {
+    WriteSettings(setting::NmeaOutputOn, true);
+    WriteSettings(setting::NmeaPortName, "COM4:");
+  });
+  Map("COM4:", Device::IsThere);
+  Map("COM1:", Device::IsUnplugged);
+  StartAtPage();
+  OpenFromMenu("Setup");
+  Choose({"NMEA output", "Port", "COM1:"});
+  EXPECT_THAT(Messages(), ElementsAre(ContainsRegex("COM1:.*No such")));
+}
+
 TEST_F(RefusedPort, IsNamedOnceWithTheSlipInTheRegistry) {
   const std::string receiver = "[Ports]\nGPS2: = unplugged\n";
   const std::string corrections = "[Software\\Korvane\\DGPSConfiguration]\nModeIndex = 1\nComPort = ";

@@ -36,8 +36,9 @@ std::optional<std::string> RefusedPorts::TakeUntold(const std::function<bool(std
 
 std::string RefusedPorts::RefusalOf(std::string_view port) {
   const std::lock_guard lock(mutex_);
-  const std::string& refusal = ports_[std::string(port)].refusal;
-  return refusal.empty() ? std::string(port) : refusal;
+  Port& refused = ports_[std::string(port)];
+  refused.isSettled = true;
+  return refused.refusal.empty() ? std::string(port) : refused.refusal;
 }
 
 void ReportRefusedPort(std::string_view port, std::string_view refusal) {

@@ -21,7 +21,7 @@ class RefusedPorts : public Singleton<RefusedPorts> {
   void ReportOpened(std::string_view port);
   /// The refusal of the next port that is wanted and that the user has not been told of.
   std::optional<std::string> TakeUntold(const std::function<bool(std::string_view port)>& isWanted);
-  /// What the latest attempt has met; just the port's name after none, or a good one.
+  /// For a message that comes at once: what the latest attempt has met; just the port's name after none, or a good one.
   std::string RefusalOf(std::string_view port);
 
  private:
