@@ -568,24 +568,27 @@ TEST(JobScenario, TheProgramEndsWithoutItsLastFeatureOnlyWhenTheUserSaysSo) {
 }
 
 TEST(JobScenario, GoesOnOnceTheUserHasMadeRoomInsteadOfEndingTheProgram) {
-  FedUnit unit;
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
-  unit.Choose({"Str Light"});
-  unit.FillVolume(Volume::Internal, 0);
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
-  unit.AcknowledgeAlarms();
-  unit.OpenFromMenu("Exit");
-  unit.AnswerYes();
-  unit.Screen().ExpectTexts({"Exit anyway?"});
-  unit.Screen().Press(Key::Enter);
+  for (const bool isMadeInTheOffice : {false, true}) {
+    FedUnit unit;
+    StartAJobOnTheCard(unit);
+    unit.Choose({"Str Light"});
+    unit.FillVolume(Volume::Card, 0);
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.AcknowledgeAlarms();
+    unit.OpenFromMenu("Exit");
+    unit.AnswerYes();
+    unit.Screen().ExpectTexts({"Exit anyway?"});
+    unit.Screen().Press(Key::Enter);
 
-  unit.FillVolume(Volume::Internal, 1 << 30);
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
-  unit.OpenFromMenu("New Feature");
-  unit.Choose({"Str Light"});
-  unit.Screen().ExpectTexts({"Logging..."});
+    if (isMadeInTheOffice) unit.RemoveCard();
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.FillVolume(Volume::Card, 1 << 30);
+    if (isMadeInTheOffice) unit.InsertCard();
+    unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+    unit.OpenFromMenu("New Feature");
+    unit.Choose({"Str Light"});
+    unit.Screen().ExpectTexts({"Logging..."});
+  }
 }
 
 TEST(JobScenario, ThatItIsFullIsSaidAlsoAfterALineThatRanOutOfRoom) {

@@ -87,7 +87,7 @@ void JobLogger::KeepRecording() {
 bool JobLogger::HasRoomAgain() const {
   return FreeBytesOn(file_.volume) > kRelaxAboveFreeBytes &&
          job_.jobMemoryCount + 2 * kFeatureAllowance < job_memory::kLimit &&
-         job_.features.Count() < job_.featureCapacity && file_.stream->Flush();
+         job_.features.Count() < job_.featureCapacity && file_.TakesMore();
 }
 
 bool JobLogger::GoOnElsewhere(std::optional<FeatureId> needed) {
