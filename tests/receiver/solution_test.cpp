@@ -291,7 +291,8 @@ TEST_F(Solutions, ASlowCardDoesNotHoldUpEachPointOfALine) {
   }
   EXPECT_LT(ToSeconds(writing), kPoints / 5);
 
-  const int written = vectors.RecordCount();
+  EXPECT_EQ(vectors.RecordCount(), kPoints);
+  const auto written = VolumeFolder(Volume::Internal).Find(*vectors.FileName())->size / VectorRecord::kSize;
   FillVolume(Volume::Internal, kRoomFor * VectorRecord::kSize + 1);
   EXPECT_FALSE(vectors.SecureVectorFile());
   EXPECT_EQ(vectors.RecordCount(), written + kRoomFor);

@@ -108,6 +108,7 @@ bool VectorFileWriter::GoOnInAnotherFile() {
 }
 
 bool VectorFileWriter::Store(std::size_t counted, bool secured) {
+  heldBack_ = 0;
   while (!points_.empty() && !file_->Write(points_, secured)) {
     if (GoOnInAnotherFile()) continue;
     const bool isFull = file_->stream.RanOutOfSpace();
@@ -174,6 +175,7 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   }
 
   points_.push_back(record);
+  ++heldBack_;
   // A point that the surveyor has stood and waited for must outlast a flat battery. For those of a line, the engine
   // waits.
   const bool isOfLine = kind == SurveyKind::Kinematic;
@@ -213,7 +215,8 @@ std::optional<std::string> VectorFileWriter::FileName() const {
 
 int VectorFileWriter::RecordCount() const {
   const std::lock_guard lock(mutex_);
-  return file_ ? static_cast<int>(file_->stream.Size() / VectorRecord::kSize) : 0;  // The header is shorter.
+  if (!file_) return 0;
+  return static_cast<int>(file_->stream.Size() / VectorRecord::kSize) + heldBack_;  // The header is shorter.
 }
 
 std::optional<VectorPoint> VectorFileWriter::LastPoint() const {

@@ -81,6 +81,7 @@ class VectorFileWriter : public Singleton<VectorFileWriter> {
   std::optional<OpenFile> file_;
   std::vector<VectorRecord> points_;  ///< that are not yet safe
   PacedWrites writes_;                ///< of a line's points
+  int heldBack_ = 0;                  ///< of `points_`, by a slow card
   WeekTime occupiedSince_;
   AntennaSetup antenna_;
   std::optional<VectorPoint> lastPoint_;
