@@ -221,7 +221,8 @@ void Application::WatchPorts() {
   // Other data ports are only served, and on most machines some of them cannot be.
   const auto isWanted = [this](std::string_view port) {
     const bool takesNmea = wasNmeaOutputOn_ && port == ReadSettings(setting::NmeaPortName);
-    return takesNmea || port == kReceiverPortName || ReadCorrectionsConfiguration().Selects(port);
+    const bool bringsCorrections = HasStatus(Status::SurveyModeFlag) && ReadCorrectionsConfiguration().Selects(port);
+    return takesNmea || bringsCorrections || port == kReceiverPortName;
   };
   if (const std::optional<std::string> refusal = refusedPorts_.TakeUntold(isWanted)) {
     desktop_.Post([refusal] { ShowError(TextId::CannotOpenComPort, *refusal); });

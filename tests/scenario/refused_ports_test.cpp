@@ -26,6 +26,10 @@ struct RefusedPort : testing::Test, Unit {
     if (device == Device::IsUnplugged) cables_.pop_back();
   }
 
+  void UseCorrections() {
+    WithStoredData([] { WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime); });
+  }
+
   void UnplugAll() { cables_.clear(); }
 
   /// All that come within a minute.
@@ -52,6 +56,7 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
   const auto refusal = [](const std::string& port, const std::string& reason) {
     return ContainsRegex("Cannot open.*COM port.*" + port + ".*" + reason);
   };
+  UseCorrections();
   ObeyPermissionsIn([&] {
     beforeStart = {};
     Map("COM1:", Device::Refuses);
@@ -73,6 +78,19 @@ TEST_F(RefusedPort, IsNamedOnceWithTheReasonWhenItIsTheReceiversOrBringsCorrecti
 
     Exit();
   });
+}
+
+TEST_F(RefusedPort, BringsCorrectionsOnlyInAModeThatUsesThem) {
+  ASSERT_TRUE(Registry::Instance().Write(kDgpsConfigurationKey, "ModeIndex", "1"));
+  ASSERT_TRUE(Registry::Instance().AddActiveDriver("COM1:"));
+  Map("COM1:", Device::IsUnplugged);
+  StartAtPage();
+  EXPECT_THAT(Messages(), IsEmpty());
+  Exit();
+
+  UseCorrections();
+  StartAtPage();
+  EXPECT_THAT(Messages(), ElementsAre(ContainsRegex("COM1:.*No such")));
 }
 
 TEST_F(RefusedPort, IsNamedOnceWhenNmeaOutputWasToGoThere) {
@@ -114,6 +132,7 @@ TEST_F(RefusedPort, IsNamedOnceWithTheSlipInTheRegistry) {
       {receiver + "[Drivers\\Active]\nCOM3: = x\n" + corrections + "COM3:", "registry.ini names no device for COM3:"},
   };
   beforeStart = {};
+  UseCorrections();
   for (const auto& [registry, reason] : cases) {
     test::WriteText(Root() / "registry.ini", registry);
     StartAtPage();
