@@ -25,6 +25,14 @@ void LogALight(FedUnit& unit) {
   unit.PressDone();
 }
 
+void BeginALightInANewJob(FedUnit& unit) {
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Str Light"});
+  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+}
+
 void StartAJobOnTheCard(FedUnit& unit) {
   unit.InsertCard();
   unit.WithStoredData([] { WriteSettings(setting::DataVolume, DataVolume::Card); });
@@ -529,11 +537,7 @@ TEST(JobScenario, ItIsClosedWithoutAWordWhenAllOfItIsOnThePulledCard) {
 
 TEST(JobScenario, AFeatureThatTheMediumRefusesIsNotPassedOffAsStored) {
   FedUnit unit;
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
-  unit.Choose({"Str Light"});
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  BeginALightInANewJob(unit);
   bool told = false;
   const SyncWatch failsOnce([&](const std::filesystem::path& path) {
     if (path.filename() == "JOB1.QPJ" && !std::exchange(told, true)) throw MediumFailure();
@@ -545,11 +549,7 @@ TEST(JobScenario, AFeatureThatTheMediumRefusesIsNotPassedOffAsStored) {
 
 TEST(JobScenario, TheProgramEndsWithoutItsLastFeatureOnlyWhenTheUserSaysSo) {
   FedUnit unit;
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
-  unit.Choose({"Str Light"});
-  unit.StandAt({FedUnit::At(0, 0), 60}, 2s);
+  BeginALightInANewJob(unit);
   {
     const SyncWatch broken([&](const std::filesystem::path& path) {
       if (path.filename() == "JOB1.QPJ") throw MediumFailure();
