@@ -10,6 +10,7 @@
 
 #include "base/plain_text.h"
 #include "base/text.h"
+#include "tools/mkmap/import/coordinate_systems.h"
 
 namespace plotvista::mkmap {
 namespace {
@@ -40,35 +41,21 @@ std::string NameOfCrs(const Json& crs) {
   return IsPlainValue(crs) ? TextOf(crs) : "";
 }
 
-/// Systems whose positions are at most some two metres off WGS 84, by EPSG code and by name.
-// clang-format off
-constexpr std::string_view kSystemsNearWgs84[] = {
-    "4326", "4979", "CRS84", "CRS84h", "84", "WGS84", "WGS 84", "GCS_WGS_1984",  // WGS 84 itself
-    "4258", "4937", "ETRS89", "GCS_ETRS_1989",                                   // Europe
-    "4269", "4617", "6318", "CRS83", "NAD83", "GCS_North_American_1983",         // North America
-    "4283", "7844", "GDA94", "GCS_GDA_1994", "GDA2020",                          // Australia
-    "4674", "4167", "6668",                                                      // Brazil, New Zealand, Japan
-};
-// clang-format on
-
-bool IsNearWgs84(std::string crs) {
-  // The name stands behind the authority, as in "urn:ogc:def:crs:OGC:1.3:CRS84". Only a link may go on after it, as in
-  // "https://spatialreference.org/ref/epsg/4326/proj4/".
-  const bool isLink = crs.find("://") != std::string::npos;
-  std::ranges::replace_if(
-      crs, [](char c) { return c == '/' || c == '#' || c == '.'; }, ':');
-  std::vector<std::string_view> parts = Split(crs, ':');
-  if (!isLink) parts = {parts.back()};
-  return std::ranges::find_first_of(parts, kSystemsNearWgs84, EqualsIgnoringCase) != parts.end();
-}
-
 /// GeoJSON is in WGS 84 unless it has a member "crs", which RFC 7946 has dropped but many programs write: on the whole,
 /// a feature or a geometry.
-Result<void> CheckCrs(const Json& object) {
-  const std::string name = NameOfCrs(MemberOf(object, "crs"));
-  if (name.empty() || IsNearWgs84(name)) return {};
-  return Failure{"its coordinates are in " + name + ", not in WGS 84"};
-}
+class CrsCheck {
+ public:
+  Result<void> operator()(const Json& object) {
+    const std::string name = NameOfCrs(MemberOf(object, "crs"));
+    if (name.empty() || name == accepted_) return {};
+    if (Result<void> checked = CheckIsNearWgs84(name); !checked) return checked;
+    accepted_ = name;
+    return {};
+  }
+
+ private:
+  std::string accepted_;  ///< Looking one up takes a while, and each feature may name it.
+};
 
 template <typename T>
 Result<std::vector<T>> ReadList(const Json& list, Result<T> (*readItem)(const Json&)) {
@@ -132,11 +119,11 @@ Result<void> ReadShape(const Json& geometry, SourceFeature& feature) {
   return Failure{"its geometry is of no known type"};
 }
 
-Result<void> ReadGeometry(const Json& item, SourceFeature& feature) {
+Result<void> ReadGeometry(const Json& item, CrsCheck& checkCrs, SourceFeature& feature) {
   if (MemberOf(item, "type") != "Feature") return Failure{"it is not of type Feature"};
   const Json& geometry = MemberOf(item, "geometry");
   for (const Json* object : {&item, &geometry}) {
-    if (Result<void> checked = CheckCrs(*object); !checked) return checked;
+    if (Result<void> checked = checkCrs(*object); !checked) return checked;
   }
   if (geometry.is_null()) return {};
   if (MemberOf(geometry, "type") != "GeometryCollection") return ReadShape(geometry, feature);
@@ -176,12 +163,13 @@ class FeatureIntake {
     return false;
   }
 
+  CrsCheck checkCrs;
   std::optional<Failure> failure;  ///< Of the first feature that has one, which ends the intake.
 
  private:
   void Take(const Json& item) {
     SourceFeature feature = Identify(item, ++count_);
-    if (const Result<void> read = ReadGeometry(item, feature); !read) {
+    if (const Result<void> read = ReadGeometry(item, checkCrs, feature); !read) {
       failure = Failure{feature.description + ": " + read.Error().message};
     } else {
       take_(feature);
@@ -215,7 +203,7 @@ Result<void> ReadGeoJson(std::istream& file, const std::function<void(const Sour
   const Result<Json> rest = ParseJson(file, intake);
   if (!rest) return rest.Error();
   if (!MemberOf(*rest, "features").is_array()) return Failure{"not a GeoJSON FeatureCollection"};
-  if (Result<void> checked = CheckCrs(*rest); !checked) return checked;
+  if (Result<void> checked = intake.checkCrs(*rest); !checked) return checked;
   if (intake.failure) return *std::move(intake.failure);
   return {};
 }
