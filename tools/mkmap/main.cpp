@@ -1,6 +1,9 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <iterator>
+#include <memory>
+#include <sstream>
 
 #include "base/code_page.h"
 #include "base/plain_text.h"
@@ -22,13 +25,30 @@ struct Arguments {
   MapOptions map;
 };
 
-template <typename T>
-Result<T> ReadAndParse(const std::string& file, Result<T> (*parse)(std::string_view)) {
+Result<LayerTable> ReadLayerTable(const std::string& file) {
   const Result<Bytes> contents = ReadWholeFile(file);
   if (!contents) return contents.Error();
-  Result<T> parsed = parse(PlainUtf8(AsText(*contents)));
-  if (!parsed) return Failure{file + ": " + parsed.Error().message};
-  return parsed;
+  Result<LayerTable> table = ParseLayerTable(PlainUtf8(AsText(*contents)));
+  if (!table) return Failure{file + ": " + table.Error().message};
+  return table;
+}
+
+using TextStream = std::unique_ptr<std::istream>;
+
+/// To be read piece by piece, as the data of a country would not fit into memory.
+Result<TextStream> OpenText(const std::string& name) {
+  TextStream file = std::make_unique<std::ifstream>(name);
+  if (!*file) return SystemFailure("open", name);
+  constexpr int kUtf8Mark = 0xEF, kUtf8MarkSize = 3, kLeastByteOfUtf16Mark = 0xFE;
+  const int first = file->get(), second = file->peek();
+  if (file->bad()) return SystemFailure("read", name);
+  file->unget();
+  if (first == kUtf8Mark) file->ignore(kUtf8MarkSize);
+  // Windows saves what a converter prints in UTF-16.
+  if (first >= kLeastByteOfUtf16Mark || first == 0 || second == 0) {
+    file = std::make_unique<std::istringstream>(PlainText(std::string(std::istreambuf_iterator(*file), {})));
+  }
+  return file;
 }
 
 /// The unit has the letters of western Europe only; any other becomes "?".
@@ -61,13 +81,13 @@ Result<void> CheckEnding(const std::string& output, ContainerSlot slot) {
 
 Result<void> MakeMap(const Arguments& arguments) {
   if (const Result<void> named = CheckEnding(arguments.output, arguments.map.slot); !named) return named;
-  const Result<LayerTable> table = ReadAndParse(arguments.layers, ParseLayerTable);
+  const Result<LayerTable> table = ReadLayerTable(arguments.layers);
   if (!table) return table.Error();
-  std::ifstream features(arguments.features);
-  if (!features) return SystemFailure("open", arguments.features);
+  const Result<TextStream> features = OpenText(arguments.features);
+  if (!features) return features.Error();
   MapBuilder builder(*table, arguments.map);
   LostLetters lostLetters;
-  const Result<void> read = ReadGeoJson(features, [&](const SourceFeature& feature) {
+  const Result<void> read = ReadGeoJson(**features, [&](const SourceFeature& feature) {
     builder.Add(feature);
     lostLetters.LookFor(feature.tags);
   });
@@ -75,9 +95,10 @@ Result<void> MakeMap(const Arguments& arguments) {
 
   Result<std::vector<Member>> members = std::move(builder).Build();
   if (members && !arguments.heights.empty()) {
-    const Result<HeightGrid> grid = ReadAndParse(arguments.heights, ParseHeightGrid);
-    if (!grid) return grid.Error();
-    const Result<void> added = AddRelief(*members, *grid, arguments.map.slot);
+    const Result<TextStream> heights = OpenText(arguments.heights);
+    if (!heights) return heights.Error();
+    const Result<HeightGrid> grid = ReadHeightGrid(**heights);
+    const Result<void> added = grid ? AddRelief(*members, *grid, arguments.map.slot) : grid.Error();
     if (!added) return Failure{arguments.heights + ": " + added.Error().message};
   }
   const Result<Bytes> container = members ? EncodeContainer(*members) : members.Error();

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "tests/support/shell_command.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_paths.h"
@@ -15,6 +17,18 @@ std::string WithSecondFeature(const std::string& geometry) {
   return R"({"features":[{"type":"Feature","geometry":null,"properties":null},
              {"type":"Feature","properties":{"name":"Elm Road","highway":"road"},"geometry":)" +
          geometry + "}]}";
+}
+
+std::string Road(const std::string& name) {
+  return R"({"features":[{"type":"Feature","properties":{"highway":"road","name":")" + name +
+         R"("},"geometry":{"type":"LineString","coordinates":[[1,2],[1,3]]}}]})";
+}
+
+test::CommandResult MakeMap(const test::TempFolder& folder, const std::string& geoJson,
+                            const std::string& output = "out.imi", const std::string& option = "--name=Town") {
+  test::WriteText(folder / "in.geojson", geoJson);
+  return test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
+                           test::SourcePath("data/maps/detail_layers.txt"), option, "-o", folder / output});
 }
 
 TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
@@ -35,28 +49,21 @@ TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
   };
   test::TempFolder folder;
   test::WriteText(folder / "out.imi", "old");
-  const auto run = [&](const std::string& geoJson) {
-    test::WriteText(folder / "in.geojson", geoJson);
-    return test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
-                             test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / "out.imi"});
-  };
   for (const auto& [geoJson, message] : cases) {
-    const test::CommandResult result = run(geoJson);
+    const test::CommandResult result = MakeMap(folder, geoJson);
     EXPECT_EQ(result.exitCode, 1) << message;
     EXPECT_THAT(result.errors, HasSubstr(message));
     EXPECT_EQ(test::ReadText(folder / "out.imi"), "old");
   }
-  EXPECT_EQ(run(WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})")).exitCode, 0);
+  EXPECT_EQ(MakeMap(folder, WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})")).exitCode, 0);
   EXPECT_THAT(test::ReadText(folder / "out.imi"), HasSubstr("BND_BOX=1.00000 1.00000 -3.00000 -2.00000"));
 }
 
 TEST(MkmapProgram, WarnsOfANameThatTheUnitWouldNotList) {
   test::TempFolder folder;
-  test::WriteText(folder / "in.geojson", WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})"));
+  const std::string source = WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})");
   for (const auto& [name, warned] : {std::pair{"ninechars.imi", false}, {"tenletters.imi", true}}) {
-    const test::CommandResult result =
-        test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
-                          test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / name});
+    const test::CommandResult result = MakeMap(folder, source, name);
     EXPECT_EQ(result.exitCode, 0);
     EXPECT_EQ(result.errors.find("at most 13") != std::string::npos, warned) << name;
   }
@@ -73,11 +80,8 @@ TEST(MkmapProgram, WritesOnlyFilesThatTheUnitTakesForMaps) {
                {"in.geojson", "--name=Town", "the name of a detail map ends with .imi"}};
   test::TempFolder folder;
   const std::string source = WithSecondFeature(R"({"type":"LineString","coordinates":[[1,2],[1,3]]})");
-  test::WriteText(folder / "in.geojson", source);
   for (const auto& c : cases) {
-    const test::CommandResult result =
-        test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
-                          test::SourcePath("data/maps/detail_layers.txt"), c.option, "-o", folder / c.output});
+    const test::CommandResult result = MakeMap(folder, source, c.output, c.option);
     EXPECT_EQ(result.exitCode, *c.error ? 1 : 0) << c.output;
     EXPECT_THAT(result.errors, HasSubstr(c.error));
   }
@@ -87,15 +91,22 @@ TEST(MkmapProgram, WritesOnlyFilesThatTheUnitTakesForMaps) {
 TEST(MkmapProgram, WarnsOfLettersThatTheUnitDoesNotHave) {
   test::TempFolder folder;
   for (const auto& [name, warned] : {std::pair{"Žižkova", false}, {"Łąkowa", true}}) {
-    test::WriteText(folder / "in.geojson",
-                    std::string(R"({"features":[{"type":"Feature","properties":{"highway":"road","name":")") + name +
-                        R"("},"geometry":{"type":"LineString","coordinates":[[1,2],[1,3]]}}]})");
-    const test::CommandResult result =
-        test::RunCommand({test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson", "--layers",
-                          test::SourcePath("data/maps/detail_layers.txt"), "-o", folder / "out.imi"});
+    const test::CommandResult result = MakeMap(folder, Road(name));
     EXPECT_EQ(result.exitCode, 0);
     EXPECT_EQ(result.errors.find("1 of the names") != std::string::npos, warned) << result.errors;
   }
+}
+
+TEST(MkmapProgram, ReadsGeoJsonAsWindowsSavesIt) {
+  std::string utf16 = "\xFF\xFE";
+  for (const char c : Road("Caf\xE9")) utf16.append({c, '\0'});
+  test::TempFolder folder;
+  std::set<std::string> maps;
+  for (const std::string& text : {Road("Café"), "\uFEFF" + Road("Café"), utf16}) {
+    EXPECT_EQ(MakeMap(folder, text).exitCode, 0);
+    maps.insert(test::ReadText(folder / "out.imi"));
+  }
+  EXPECT_EQ(maps.size(), 1u);
 }
 
 /// As GIS programs, map servers and databases write it.
@@ -163,19 +174,6 @@ TEST(GeoJson, IsReadInWgs84OrWithinTwoMetresOfIt) {
       std::istringstream file(text);
       EXPECT_EQ(static_cast<bool>(ReadGeoJson(file, [](const SourceFeature&) {})), isWgs84) << text;
     }
-  }
-}
-
-TEST(GeoJson, MayHaveAByteOrderMarkAsOnWindows) {
-  constexpr std::string_view kUtf8 = "\uFEFF{\"features\":[{\"type\":\"Feature\",\"properties\":{\"name\":\"Café\"}}]}";
-  constexpr std::u16string_view kUtf16 =
-      u"\uFEFF{\"features\":[{\"type\":\"Feature\",\"properties\":{\"name\":\"Café\"}}]}";
-  const std::string_view inBytes(reinterpret_cast<const char*>(kUtf16.data()), kUtf16.size() * sizeof(char16_t));
-  for (const std::string_view text : {kUtf8, inBytes}) {
-    std::istringstream file{std::string(text)};
-    std::string name;
-    EXPECT_TRUE(ReadGeoJson(file, [&](const SourceFeature& feature) { name = feature.tags.at("name"); }));
-    EXPECT_EQ(name, "Café");
   }
 }
 

@@ -7,9 +7,10 @@ namespace plotvista::mkmap {
 namespace {
 
 TEST(HeightGrid, PutsEachHeightInTheMiddleOfItsCell) {
-  const Result<HeightGrid> grid = ParseHeightGrid(
+  std::istringstream file(
       "ncols 3\r\nNROWS 2\r\nxllcorner 10\r\nyllcorner -21\r\ncellsize 0.5\r\nNODATA_value -1\r\n10 20 -1\r\n30 40.5 "
       "50\r\n");
+  const Result<HeightGrid> grid = ReadHeightGrid(file);
   EXPECT_EQ(grid->HeightAt(10.25, -20.25), 10);
   EXPECT_EQ(grid->HeightAt(10.5, -20.5), 25.125);
   EXPECT_EQ(grid->HeightAt(11.25, -20.75), 50);
@@ -29,7 +30,8 @@ TEST(HeightGrid, SaysWhatIsWrong) {
       {header + "1 2 3 4 5", "more heights"},
   };
   for (const auto& [text, message] : cases) {
-    EXPECT_THAT(ParseHeightGrid(text).Error().message, testing::HasSubstr(message));
+    std::istringstream file(text);
+    EXPECT_THAT(ReadHeightGrid(file).Error().message, testing::HasSubstr(message));
   }
 }
 

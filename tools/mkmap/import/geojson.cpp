@@ -2,13 +2,10 @@
 
 #include <nlohmann/json.hpp>
 
-#include <algorithm>
 #include <cmath>
 #include <functional>
-#include <iterator>
 #include <optional>
 
-#include "base/plain_text.h"
 #include "base/text.h"
 #include "tools/mkmap/import/coordinate_systems.h"
 
@@ -183,12 +180,7 @@ class FeatureIntake {
 
 /// What `intake` leaves of the document.
 Result<Json> ParseJson(std::istream& file, FeatureIntake& intake) {
-  constexpr int kLeastByteOfUtf16Mark = 0xFE;
   try {
-    // Windows saves what a converter prints in UTF-16. No UTF-8 has a byte of its mark.
-    if (file.peek() >= kLeastByteOfUtf16Mark) {
-      return Result<Json>(Json::parse(PlainText(std::string(std::istreambuf_iterator(file), {})), std::ref(intake)));
-    }
     return Result<Json>(Json::parse(file, std::ref(intake)));
   } catch (const std::exception& error) {
     const std::string_view message = error.what();  // "[json.exception.kind.number] what is wrong"

@@ -22,22 +22,19 @@ constexpr double kOnNode = 1e-3;
 /// By their names in upper case.
 using Header = std::map<std::string, double, std::less<>>;
 
-std::string_view NextWord(std::string_view& text) {
-  text = TrimLeft(text);
-  const std::string_view word = text.substr(0, text.find_first_of(" \t\r\n"));
-  text.remove_prefix(word.size());
+std::string NextWord(std::istream& file) {
+  std::string word;
+  file >> word;
   return word;
 }
 
-std::optional<double> NextNumber(std::string_view& text) {
-  return ParseNumber<double>(WithDecimalPoint(NextWord(text)));
-}
+std::optional<double> NextNumber(std::istream& file) { return ParseNumber<double>(WithDecimalPoint(NextWord(file))); }
 
-Result<Header> ReadHeader(std::string_view& text) {
+Result<Header> ReadHeader(std::istream& file) {
   Header header;
-  while (!(text = TrimLeft(text)).empty() && IsUpper(ToUpper(text.front()))) {
-    const std::string key(NextWord(text));
-    const std::optional<double> value = NextNumber(text);
+  while (IsUpper(ToUpper(static_cast<char>((file >> std::ws).peek())))) {
+    const std::string key = NextWord(file);
+    const std::optional<double> value = NextNumber(file);
     if (!value) return Failure{"no number follows \"" + key.substr(0, 20) + "\": this is no ESRI ASCII grid"};
     header[ToUpper(key)] = *value;
   }
@@ -77,28 +74,28 @@ std::optional<double> HeightGrid::HeightAt(double longitude, double latitude) co
   if (x < 0 || y < 0 || x > columns - 1 || y > rows - 1) return std::nullopt;
   const auto along = [&](double row) -> std::optional<double> {
     const auto first = heights.begin() + static_cast<std::ptrdiff_t>(row) * columns;
-    const std::optional<float> left = first[std::lround(std::floor(x))], right = first[std::lround(std::ceil(x))];
-    return left && right ? std::optional(std::lerp(double{*left}, double{*right}, x - std::floor(x))) : std::nullopt;
+    const double left = first[std::lround(std::floor(x))], right = first[std::lround(std::ceil(x))];
+    return std::isnan(left + right) ? std::nullopt : std::optional(std::lerp(left, right, x - std::floor(x)));
   };
   const std::optional<double> above = along(std::floor(y)), below = along(std::ceil(y));
   return above && below ? std::optional(std::lerp(*above, *below, y - std::floor(y))) : std::nullopt;
 }
 
-Result<HeightGrid> ParseHeightGrid(std::string_view text) {
-  const Result<Header> header = ReadHeader(text);
+Result<HeightGrid> ReadHeightGrid(std::istream& file) {
+  const Result<Header> header = ReadHeader(file);
   Result<HeightGrid> grid = header ? LayOutGrid(*header) : header.Error();
   if (!grid) return grid;
 
   const double missing = ValueOf(*header, "NODATA_VALUE", kUsualVoid);
   const auto columns = static_cast<std::size_t>(grid->columns);
   for (std::size_t node = 0; node < columns * grid->rows; ++node) {
-    const std::optional<double> height = NextNumber(text);
+    const std::optional<double> height = NextNumber(file);
     if (!height || (height != missing && std::abs(*height) > kGreatestHeight)) {
       return Failure{Format("row %zu has no height in metres in column %zu", node / columns + 1, node % columns + 1)};
     }
-    grid->heights.push_back(height == missing ? std::nullopt : std::optional<float>(*height));
+    grid->heights.push_back(height == missing ? NAN : static_cast<float>(*height));
   }
-  if (!NextWord(text).empty()) return Failure{"there are more heights than ncols times nrows"};
+  if (!NextWord(file).empty()) return Failure{"there are more heights than ncols times nrows"};
   return grid;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include <deque>
+#include <istream>
 #include <optional>
-#include <string_view>
-#include <vector>
 
 #include "base/result.h"
 
@@ -15,7 +15,7 @@ struct HeightGrid {
   double west = 0;  ///< Of the south-west node.
   double south = 0;
   double step = 0;
-  std::vector<std::optional<float>> heights;  ///< Rows from north to south.
+  std::deque<float> heights;  ///< Rows from north to south, NAN where there is none. A deque grows without a copy.
 
   double East() const { return west + (columns - 1) * step; }
   double North() const { return south + (rows - 1) * step; }
@@ -25,6 +25,6 @@ struct HeightGrid {
 };
 
 /// Reads an ESRI ASCII grid.
-Result<HeightGrid> ParseHeightGrid(std::string_view text);
+Result<HeightGrid> ReadHeightGrid(std::istream& file);
 
 }  // namespace plotvista::mkmap
