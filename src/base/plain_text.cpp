@@ -63,7 +63,10 @@ std::string PlainUtf8(std::string_view file) {
   std::string text = PlainText(file);
   if (IsUtf8(text)) return text;
   // Without the mark, a line that could be either is like the others.
-  if (!file.starts_with(kMark)) return Windows1252ToUtf8(text);
+  return file.starts_with(kMark) ? LinesInUtf8(text) : Windows1252ToUtf8(text);
+}
+
+std::string LinesInUtf8(std::string_view text) {
   return ConvertLines(text,
                       [](std::string_view line) { return IsUtf8(line) ? std::string(line) : Windows1252ToUtf8(line); });
 }
@@ -75,6 +78,17 @@ std::string PlainWindows1252(std::string_view file) {
 }
 
 std::string FromUtf8(std::string_view utf8) { return InWindows1252(utf8).value_or(std::string(utf8)); }
+
+std::string FromUtf8(std::string_view utf8, std::size_t longest) {
+  constexpr std::size_t kLongestLetter = 4;
+  utf8 = utf8.substr(0, kLongestLetter * longest);
+  std::string text = FromUtf8(utf8);
+  for (; text.size() > longest; text = FromUtf8(utf8)) {
+    while ((utf8.back() & 0xC0) == 0x80) utf8.remove_suffix(1);
+    utf8.remove_suffix(1);
+  }
+  return text;
+}
 
 std::string ToUtf8(std::string_view text) {
   const bool isUtf8 = IsUtf8(text) && !InWindows1252(text);

@@ -15,12 +15,17 @@ std::string PlainText(std::string_view file);
 /// has added to it in Windows-1252.
 std::string PlainUtf8(std::string_view file);
 
+/// The same for a plain text that has lines in UTF-8 and others in Windows-1252.
+std::string LinesInUtf8(std::string_view text);
+
 /// The same in Windows-1252, and without the padding of a file transfer. A line with letters that Windows-1252 lacks
 /// stays in UTF-8, so that nothing is lost when the unit writes it back.
 std::string PlainWindows1252(std::string_view file);
 
 /// A text for the unit: in Windows-1252, or as it is where that lacks a letter. `ToUtf8` turns either back.
 std::string FromUtf8(std::string_view utf8);
+/// The same for a field of `longest` bytes, cut between letters: with half a letter, `ToUtf8` would garble the others.
+std::string FromUtf8(std::string_view utf8, std::size_t longest);
 std::string ToUtf8(std::string_view text);
 
 /// A file that the unit writes: all in Windows-1252, or all in UTF-8 with a byte-order mark where that lacks a letter.

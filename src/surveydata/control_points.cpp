@@ -7,6 +7,7 @@
 #include "base/plain_text.h"
 #include "base/text.h"
 #include "platform/threads/locks.h"
+#include "surveydata/site_descriptions.h"
 #include "surveydata/site_id.h"
 #include "surveydata/survey_state.h"
 #include "surveydata/text_table.h"
@@ -33,7 +34,7 @@ ControlPointRecord ToRecord(TextRow row) {
   row.resize(kColumnCount);
   ControlPointRecord::Id id;
   if (!id.Append(FromUtf8(TextOfCell(row[kId])))) id = "";
-  return {id, FromUtf8(TextOfCell(row[kDescription])).c_str(), ParseMark(row)};
+  return {id, FromUtf8(TextOfCell(row[kDescription]), kLongestSiteDescription).c_str(), ParseMark(row)};
 }
 
 /// What the record says no differently stays as the office wrote it, and so do the columns that the unit doesn't read.

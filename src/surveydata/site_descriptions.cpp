@@ -16,7 +16,9 @@ std::string Fit(std::string_view description) {
   return std::string(Trim(description.substr(0, kLongestSiteDescription)));
 }
 
-std::string DescriptionIn(const TextRow& row) { return Fit(FromUtf8(TextOfCell(row.front()))); }
+std::string DescriptionIn(const TextRow& row) {
+  return Fit(FromUtf8(TextOfCell(row.front()), kLongestSiteDescription));
+}
 
 }  // namespace
 

@@ -155,5 +155,20 @@ TEST_F(SurveyData, KeepsTheLastHundredSiteDescriptionsOnce) {
   EXPECT_THAT(GetSiteDescriptions(), ElementsAre());
 }
 
+/// Windows-1252 lacks the "ł", so the unit has such a text in UTF-8.
+TEST_F(SurveyData, ALongDescriptionOfTheOfficeIsCutBetweenLetters) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"stary młyn przy wieży", "stary młyn przy wie", "stary młyn przy wie"},
+      {"Café Zum Löwen am Głaz", "Caf\xE9 Zum L\xF6wen am G", "Café Zum Löwen am G"}};
+  for (const auto& [office, unit, inFile] : cases) {
+    test::WriteText(PathOf("ctrlpnt.dat"), Format("PIL1\t%s\r\n", office));
+    test::WriteText(PathOf("sitedesc.dat"), Format("%s\r\n", office));
+    EXPECT_EQ(GetControlPoint("PIL1")->description, unit);
+    EXPECT_THAT(GetSiteDescriptions(), ElementsAre(unit));
+    EXPECT_TRUE(StoreControlPoint({"NEW", GetSiteDescriptions().front().c_str(), std::nullopt}));
+    EXPECT_THAT(test::ReadText(PathOf("ctrlpnt.dat")), testing::HasSubstr(Format("%s\r\nNEW\t%s\r\n", office, inFile)));
+  }
+}
+
 }  // namespace
 }  // namespace plotvista
