@@ -126,7 +126,8 @@ std::optional<std::string> SlipIn(const Line& line, std::span<const std::string_
 Result<std::string> ReadChecked(const std::filesystem::path& file) {
   const Result<Bytes> bytes = ReadWholeFile(file);
   if (!bytes) return bytes.Error();
-  std::string text = PlainText(AsText(*bytes));
+  // Earlier versions have added texts of the unit in Windows-1252.
+  std::string text = LinesInUtf8(PlainText(AsText(*bytes)));
   if (const auto lines = Parse(text); !lines) return lines.Error();
   return text;
 }

@@ -27,7 +27,8 @@ struct ActiveDriver {
   std::string key;   ///< one of the kinds above
 };
 
-/// The handheld's registry: "registry.ini" in the device folder. Keys and names match without regard to case.
+/// The handheld's registry: "registry.ini" in the device folder. Keys and names match without regard to case. All of it
+/// is in UTF-8.
 ///
 /// People and sibling programs edit the file while we run, so every question reads it anew; while it has a fault, its
 /// last good contents answer. Any thread may use it.

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "base/plain_text.h"
 #include "base/text.h"
 #include "core/store/settings.h"
 #include "platform/registry.h"
@@ -62,14 +63,14 @@ std::string ReturnToSurveySite() {
 }
 
 void KeepSite(std::string_view name, const SurveySite& site) {
-  std::ignore = Registry::Instance().Write(kSurveySitesKey, name, site.id + ' ' + site.description);
+  std::ignore = Registry::Instance().Write(kSurveySitesKey, name, ToUtf8(site.id) + ' ' + ToUtf8(site.description));
 }
 
 std::optional<SurveySite> ReadKeptSite(std::string_view name) {
   const std::string kept = ReadRegistryString(kSurveySitesKey, name, "");
   const std::size_t end = std::min(kept.find(' '), kept.size());
   if (end == 0) return std::nullopt;
-  return SurveySite{kept.substr(0, end), std::string(Trim(kept.substr(end)))};
+  return SurveySite{FromUtf8(kept.substr(0, end)), FromUtf8(Trim(std::string_view(kept).substr(end)))};
 }
 
 bool IsTypedSite(std::string_view id) {

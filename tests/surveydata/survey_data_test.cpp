@@ -3,6 +3,7 @@
 
 #include <sstream>
 
+#include "base/code_page.h"
 #include "base/text.h"
 #include "core/geodesy/ellipsoid.h"
 #include "core/navigate/navigation.h"
@@ -10,6 +11,7 @@
 #include "surveydata/antenna.h"
 #include "surveydata/control_points.h"
 #include "surveydata/local_offset.h"
+#include "surveydata/present_site.h"
 #include "surveydata/site_descriptions.h"
 #include "surveydata/site_id.h"
 #include "tests/support/core/test_core.h"
@@ -168,6 +170,19 @@ TEST_F(SurveyData, ALongDescriptionOfTheOfficeIsCutBetweenLetters) {
     EXPECT_TRUE(StoreControlPoint({"NEW", GetSiteDescriptions().front().c_str(), std::nullopt}));
     EXPECT_THAT(test::ReadText(PathOf("ctrlpnt.dat")), testing::HasSubstr(Format("%s\r\nNEW\t%s\r\n", office, inFile)));
   }
+}
+
+TEST_F(SurveyData, KeepsSitesInARegistryThatIsAllInUtf8) {
+  const std::string before = "# Jörg's cable\n[Software\\Korvane\\SurveySites]\n";
+  test::WriteText(Root() / "registry.ini", before + "Next = 0007 M\xFChle\n");  // As earlier versions wrote it.
+  EXPECT_EQ(ReadKeptSite(kNextSite)->description, "M\xFChle");
+  for (const char* const description : {"Caf\xE9", "Główna", "Gro\xDF\x96Ost"}) {
+    KeepSite(kTypedSite, {"0008", description});
+    EXPECT_EQ(ReadKeptSite(kTypedSite)->description, description);
+    EXPECT_TRUE(IsUtf8(test::ReadText(Root() / "registry.ini")));
+  }
+  KeepSite(kTypedSite, {"0008", "Caf\xE9"});
+  EXPECT_EQ(test::ReadText(Root() / "registry.ini"), before + "Next = 0007 Mühle\nTyped = 0008 Café\n");
 }
 
 }  // namespace

@@ -49,7 +49,9 @@ std::optional<JobWaypoints> JobWaypoints::Read(std::string_view jobName, Volume 
 JobWaypoints::JobWaypoints(std::string fileName, std::string text)
     : fileName_(std::move(fileName)), text_(std::move(text)), fingerprint_(Format("%06X", Crc24q(AsBytes(text_)))) {}
 
-bool JobWaypoints::WereTaken() const { return ReadRegistryString(kJobWaypointsKey, fileName_, "") == fingerprint_; }
+bool JobWaypoints::WereTaken() const {
+  return ReadRegistryString(kJobWaypointsKey, ToUtf8(fileName_), "") == fingerprint_;
+}
 
 std::vector<WaypointName> JobWaypoints::NewsOfStoredOnes() const {
   std::vector<WaypointName> names;
@@ -100,7 +102,7 @@ JobWaypoints::Outcome JobWaypoints::Take(bool replaceWaypoints) const {
 
 void JobWaypoints::MarkAsTaken() const {
   // Otherwise the user is only asked again.
-  std::ignore = Registry::Instance().Write(kJobWaypointsKey, fileName_, fingerprint_);
+  std::ignore = Registry::Instance().Write(kJobWaypointsKey, ToUtf8(fileName_), fingerprint_);
 }
 
 void JobWaypoints::ForgetAllTaken() { std::ignore = Registry::Instance().Clear(kJobWaypointsKey); }
