@@ -396,6 +396,7 @@ TEST_F(RecordingThreads, ACardThatRunsFullWhileItIsSlowTakesWhatFitsAndEndsTheSe
   EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmRecordingStopped));
   EXPECT_EQ(ReadSettings(setting::DataVolume), DataVolume::Card) << "it passes for a broken one";
   EXPECT_EQ(test::ReadRawFileInTheOffice(PathOf("R__12A26.360", Volume::Card)).epochs.size(), 3u);
+  EXPECT_EQ(recorder_.EpochCountAtSite(), 3) << "the next line would have their site IDs again";
 }
 
 }  // namespace

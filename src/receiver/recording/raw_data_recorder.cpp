@@ -168,14 +168,17 @@ bool RawDataRecorder::WriteOut() {
     for (auto record = first; record != to; ++record) piece.insert(piece.end(), record->begin(), record->end());
     return session_->file->Append(piece);
   };
+  const auto count = [this](int epochs) {
+    session_->epochsUnwritten -= epochs;
+    epochCount_ += epochs;
+    epochCountAtSite_ += epochs;
+  };
   if (!append(end)) {
-    while (first != end && append(first + 1)) ++first;  // Some may still find room.
+    for (; first != end && append(first + 1); ++first) count(IsRawMeasurementRecord(*first));  // Some may find room.
     if (first != end) BeginFile();
   }
   if (!session_) return false;
-  const int epochs = std::exchange(session_->epochsUnwritten, 0);
-  epochCount_ += epochs;
-  epochCountAtSite_ += epochs;
+  count(session_->epochsUnwritten);
   return true;
 }
 

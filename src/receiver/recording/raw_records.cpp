@@ -154,6 +154,11 @@ std::optional<Bytes> BuildRawTextRecord(std::string_view note, std::optional<dou
   return record;
 }
 
+bool IsRawMeasurementRecord(ByteSpan record) {
+  constexpr std::size_t kKindOffset = 9;  // Where the file header, which has the same tag, has a letter.
+  return AsText(record).starts_with(kMeasurementTag) && record[kKindOffset] == kMeasurementBodyKind;
+}
+
 bool IsRawTextRecord(ByteSpan record) { return AsText(record).starts_with(kTextTag); }
 
 bool IsRawSiteRecord(ByteSpan record) {

@@ -24,6 +24,7 @@ EphemerisFileBlock BuildEphemerisBlock(SnvMessage ephemeris);
 
 /// A note, after its GPS seconds of week if it has a time. Nothing when that makes more than 248 characters.
 std::optional<Bytes> BuildRawTextRecord(std::string_view note, std::optional<double> secondsOfWeek);
+bool IsRawMeasurementRecord(ByteSpan record);
 bool IsRawTextRecord(ByteSpan record);
 /// One that tells where the measurements after it were made.
 bool IsRawSiteRecord(ByteSpan record);
