@@ -307,6 +307,27 @@ TEST_F(Recording, GoesOnWithItsNewestDataWhereThereIsNoRoomForAll) {
   EXPECT_THAT(file.epochs.size(), testing::AllOf(testing::Gt(40U), testing::Lt(100U)));
 }
 
+TEST_F(Recording, TakesNoSiteAlongWithoutTheInitialisationThatItRestsOn) {
+  SetStatus(Status::GpsTimeKnown);
+  for (const auto& [room, order] : {std::pair(24'000, "HNNM{10}NM+NM{10}NM{40}"), {16'000, "HNNNNM{10}NM+"}}) {
+    FillVolume(Volume::Internal, 1'000'000);
+    InsertCard();
+    WriteSettings(setting::DataVolume, DataVolume::Card);
+    ASSERT_TRUE(recorder_.StartRawDataSession());
+    for (const auto& [pillar, site] : {std::pair("PIL1", "0001"), {"PIL2", "0002"}}) {
+      ASSERT_TRUE(recorder_.SetRawDataSite(pillar, SurveyStart::KnownPoint));
+      RecordSeconds(10);
+      ASSERT_TRUE(recorder_.SetRawDataSite(site));
+      RecordSeconds(40);
+    }
+    FillVolume(Volume::Internal, room);
+    RemoveCard();
+    ASSERT_TRUE(recorder_.SecureRawData());
+    EXPECT_THAT(Read(recorder_.FileName().value()).order, testing::MatchesRegex(order));
+    recorder_.StopRawDataSession();
+  }
+}
+
 TEST_F(Recording, StaysInAGoodFileWhenTheOtherVolumeHasNoRoomForAll) {
   ASSERT_TRUE(recorder_.StartRawDataSession());
   RecordSeconds(50);

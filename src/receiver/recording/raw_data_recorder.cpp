@@ -64,7 +64,11 @@ void RawDataRecorder::Session::LeaveOutWhatExceeds(std::uint64_t room) {
   bool initialises = false;
   for (std::ptrdiff_t i = 1; bytesKept > room && i < std::ssize(records);) {
     const Bytes& record = records[i];
-    if (IsRawSiteRecord(record)) initialises = record == initialisation;
+    if (initialisations.size() > 1 && record == initialisations[1]) {
+      initialisations.pop_front();  // No site rests on it any more.
+      return LeaveOutWhatExceeds(room);
+    }
+    if (IsRawSiteRecord(record)) initialises = !initialisations.empty() && record == initialisations.front();
     if (initialises || IsRawTextRecord(record)) {
       ++i;
     } else {
@@ -339,7 +343,7 @@ bool RawDataRecorder::WriteSiteRecord(double secondsOfWeek) {
   if (!siteNoteIsDue_ || session_->records.empty()) return true;
   if (!WriteNote(siteNote_, siteSetAt_.value_or(secondsOfWeek))) return false;
   if (siteInitialises_) {
-    session_->initialisation = session_->records.back();
+    session_->initialisations.push_back(session_->records.back());
     session_->ephemerides = {};  // So that it has its own.
   }
   siteNoteIsDue_ = false;

@@ -82,9 +82,9 @@ class RawDataRecorder final : public RawDataSink, public Singleton<RawDataRecord
     std::optional<RecordFile> file;
     std::string receiverId;
     /// With which the next file begins. Of a recording that takes days, or where there is little room, the oldest data
-    /// are left out, but no note, and not the initialisation.
+    /// are left out, but no note, and an initialisation only after all sites that rest on it.
     std::deque<Bytes> records;
-    Bytes initialisation;  ///< the site record of the last one
+    std::deque<Bytes> initialisations;  ///< their site records
     std::uint64_t bytesKept = 0;
     std::size_t unwritten = 0;  ///< the last so many records, which the present file has not got yet
     int epochsUnwritten = 0;
