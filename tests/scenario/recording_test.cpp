@@ -218,8 +218,8 @@ void RepeatWithoutRoomForRawData(RecordingDay& day) {
 }
 
 const std::vector<Event> kOfAJobOnTheCard = {
-    {"NotSecured", Event::Ends, "to internal memory", FailToSecureIt(".QPJ")},
-    {"RawDataNotSecured", Event::Ends, "to internal memory", FailToSecureIt(".360")},
+    {"NotSecured", Event::Ends, "Error Writing File.*to internal memory", FailToSecureIt(".QPJ")},
+    {"RawDataNotSecured", Event::Ends, "Error Writing File.*to internal memory", FailToSecureIt(".360")},
     {"RepeatedWithoutRoom", Event::Ends, "", RepeatWithoutRoomForRawData},
     {"PulledAndClosed", Event::Ends, "", AndThen(&RecordingDay::PullCard, CloseJob)},
 };

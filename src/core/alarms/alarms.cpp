@@ -33,6 +33,10 @@ void ShowCardAlarm(std::string_view text) {
   if (!AddActiveAlarm(alarm)) PostAlarmNotice(alarm);
 }
 
+void ShowFailedCardAlarm(TextId failure) {
+  ShowCardAlarm(FormatPattern("%s$%s", {Text(failure), Text(TextId::LoggingToInternal)}));
+}
+
 std::string_view PresetLabel(const Setting<int>& preset) {
   return Text(AlarmDistanceTable(ReadSettings(setting::DistanceUnit))[ReadSettings(preset)].label);
 }
@@ -124,12 +128,11 @@ void RaiseSleptAlarm() {
 }
 
 void RaiseNoSdCardAlarm() {
-  const bool isLocked = IsVolumePresent(Volume::Card) && !IsVolumeWritable(Volume::Card);
-  ShowCardAlarm(Text(isLocked ? TextId::LockedCardLoggingToInternal : TextId::NoCardLoggingToInternal));
+  if (!IsVolumePresent(Volume::Card)) return ShowCardAlarm(Text(TextId::NoCardLoggingToInternal));
+  if (!IsVolumeWritable(Volume::Card)) return ShowCardAlarm(Text(TextId::LockedCardLoggingToInternal));
+  ShowFailedCardAlarm(TextId::ErrorWritingFile);
 }
 
-void RaiseFullCardAlarm() {
-  ShowCardAlarm(FormatPattern("%s$%s", {Text(TextId::NotEnoughSpace), Text(TextId::LoggingToInternal)}));
-}
+void RaiseFullCardAlarm() { ShowFailedCardAlarm(TextId::NotEnoughSpace); }
 
 }  // namespace plotvista

@@ -28,7 +28,7 @@ void UpdateRecordingStoppedAlarm(bool raise, StorageFailure cause = StorageFailu
 void UpdateLoggingMemoryLowAlarm(bool raise);
 void UpdateLoggingMemoryFullAlarm(bool raise, StorageFailure cause = StorageFailure::OutOfSpace);
 void UpdateFileTransferAlarm(bool raise, std::string_view fileName = {});
-/// Also for a card that is write-protected. Shown again each time.
+/// Also for a card that is write-protected, or that refuses what is written. Shown again each time.
 void RaiseNoSdCardAlarm();
 /// The same for one that lacks room for what must be on it together.
 void RaiseFullCardAlarm();
