@@ -567,6 +567,24 @@ TEST(JobScenario, TheProgramEndsWithoutItsLastFeatureOnlyWhenTheUserSaysSo) {
   EXPECT_EQ(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).fixes.size(), 2u);
 }
 
+TEST(JobScenario, ANewJobTellsWhyItsLibrariesCannotBeMade) {
+  FedUnit unit;
+  unit.StartAtPage();
+  const auto beginAJob = [&unit] {
+    unit.OpenFromMenu("New Job");
+    unit.Screen().Press(Key::Enter);
+  };
+  {
+    const SyncWatch broken([](const auto&) { throw MediumFailure(); });
+    beginAJob();
+    unit.Screen().ExpectTexts({"Error Writing File"});
+  }
+  unit.Screen().Press({Key::Enter, Key::Escape});
+  unit.FillVolume(Volume::Internal, 0);
+  beginAJob();
+  unit.Screen().ExpectTexts({"Not enough space"});
+}
+
 TEST(JobScenario, GoesOnOnceTheUserHasMadeRoomInsteadOfEndingTheProgram) {
   for (const bool isMadeInTheOffice : {false, true}) {
     FedUnit unit;
@@ -946,6 +964,15 @@ TEST(JobScenario, ACopyReplacesWhatTheOfficePutOnTheCardOnlyWithConsent) {
   unit.RemoveCard();
   unit.Screen().Press(Key::Enter);
   unit.Screen().ExpectTexts({"No SD card"});
+
+  for (const char* const choice : {"All Files", "Selected File"}) {
+    unit.InsertCard();
+    unit.Screen().Press(Key::Enter);
+    unit.Screen().TapText("Copy");
+    unit.RemoveCard();
+    unit.Choose({choice});
+    unit.Screen().ExpectTexts({"No SD card"});
+  }
 }
 
 TEST(JobScenario, ACopyReplacesWhatIsOnACardThatCameInMeanwhileOnlyWithConsent) {

@@ -35,6 +35,9 @@ std::string LocalDate(const CalendarTime& utc) {
   return Format("%04d-%02d-%02d", local.year, local.month, local.day);
 }
 
+/// Of a card that may have been pulled.
+void ShowCardError(TextId error) { ShowError(IsVolumePresent(Volume::Card) ? error : TextId::NoSdCard); }
+
 }  // namespace
 
 FileManagerScreen::FileManagerScreen(Volume volume)
@@ -120,8 +123,7 @@ void FileManagerScreen::DeleteAll() {
 }
 
 void FileManagerScreen::ChooseWhatToCopy() {
-  if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
-  if (!IsVolumeWritable(Volume::Card)) return ShowError(TextId::CannotCopyToCard);
+  if (!IsVolumeWritable(Volume::Card)) return ShowCardError(TextId::CannotCopyToCard);
   auto& choices = TheDesktop().Add<ActionListPopup>(kCopyChoice, TextId::CopyTitle);
   choices.Offer(TextId::AllFiles, [this] { CopyIfRoom(AllFilesToCopy()); });
   choices.Offer(TextId::SelectedFile, [this] { Copy(FilesToCopyWith(SelectedFile().name)); });
@@ -129,7 +131,7 @@ void FileManagerScreen::ChooseWhatToCopy() {
 }
 
 void FileManagerScreen::CopyIfRoom(const FileList& files) {
-  if (!HasRoomOnSdCard(files.entries)) return ShowError(TextId::NotEnoughSpace);
+  if (!HasRoomOnSdCard(files.entries)) return ShowCardError(TextId::NotEnoughSpace);
   Copy(files);
 }
 
@@ -158,7 +160,7 @@ void FileManagerScreen::Copy(FileList files) {
   } while (hasAsked);
   const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
   FillList(0);
-  if (!copied) ShowError(TextId::CannotCopyToCard);
+  if (!copied) ShowCardError(TextId::CannotCopyToCard);
 }
 
 }  // namespace plotvista

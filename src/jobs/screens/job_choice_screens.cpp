@@ -87,8 +87,13 @@ void CreateJob(const std::string& name, const std::string& library, Volume libra
   }
 }
 
+bool HasRoomForLibraries() {
+  constexpr std::uint64_t kBothLibraries = 4096;
+  return QueryVolumeSpace(GetStorageVolume()).value_or(VolumeSpace()).freeBytes >= kBothLibraries;
+}
+
 void ChooseLibraryAndMode(const std::string& jobName) {
-  if (!CreateBuiltInLibraries()) ShowError(TextId::NotEnoughSpace);
+  if (!CreateBuiltInLibraries()) ShowError(HasRoomForLibraries() ? TextId::ErrorWritingFile : TextId::NotEnoughSpace);
   const auto chooseMode = [jobName](const std::string& library, Volume volume) {
     TheDesktop().Add<JobModeScreen>([=](JobMode mode) { CreateJob(jobName, library, volume, mode); });
   };
