@@ -47,11 +47,17 @@ std::string FormatSendingPort() {
   return port && port->IsConnected() && !port->CarriesFile() ? port->Name() : std::string(kNoValue);
 }
 
-/// A control point's coordinates are not given up for one slip of the finger, nor while they cannot be read.
+/// The same coordinates typed again differ by what the list has rounded off.
+bool IsAt(const ControlPointRecord& point, const GeodeticPosition& mark) {
+  constexpr double kRounding = 0.0001;  // Metres. Less than a digit that can be typed.
+  return point.mark && MetresBetween(*point.mark, mark) < kRounding;
+}
+
+/// Asks also while the list cannot be read, as the point may be in it.
 bool ConfirmMove(const std::string& site, const GeodeticPosition& mark) {
   const Result<std::optional<ControlPointRecord>> point = FindControlPoint(site);
-  const bool isMove = !point || (*point && (*point)->mark && (*point)->mark != mark);
-  return !isMove || AskQuestion(FormatText(TextId::AskPointExists, site), TextId::Warning);
+  const bool isMove = !point || (*point && (*point)->mark && !IsAt(**point, mark));
+  return !isMove || ConfirmReplacing(site);
 }
 
 /// As a control point, over which the form stands again after a restart of the program.
@@ -61,7 +67,7 @@ Result<void> KeepMark(const std::string& site, const GeodeticPosition& mark) {
   if (!known) return known.Error();
   ControlPointRecord point =
       known->value_or(ControlPointRecord{site.c_str(), ReadSettings(setting::SiteDescription).c_str(), std::nullopt});
-  if (point.mark == mark) return {};
+  if (IsAt(point, mark)) return {};
   point.mark = mark;
   return StoreControlPoint(point);
 }

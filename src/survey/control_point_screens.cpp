@@ -22,11 +22,6 @@ namespace {
 
 bool IsPositionMeasured() { return !HasStatus(Status::SimulatorRunning) && HasStatus(Status::PositionAvailable); }
 
-double MetresBetween(const GeodeticPosition& from, const GeodeticPosition& to) {
-  const Ecef way = GeodeticToEcef(from) - GeodeticToEcef(to);
-  return std::hypot(way.x, way.y, way.z);
-}
-
 std::string FormatWay(double metres) {
   constexpr double kFar = 100;  // From here on, whole metres or kilometres say enough.
   return metres < kFar ? FormatSurveyLength(metres)
@@ -111,9 +106,8 @@ class ControlPointScreen : public FormScreen, public UnsavedChanges {
     if (!IsElevationDue()) MoveTo(mark);
   }
 
-  /// Surveyed coordinates are not given up for one slip of the finger.
   void MoveToCurrentPosition() {
-    if (point_.mark && !AskQuestion(FormatText(TextId::AskPointExists, point_.id.c_str()), TextId::Warning)) return;
+    if (point_.mark && !ConfirmReplacing(point_.id)) return;
     const std::optional<GeodeticPosition> mark = TakeCurrentMark();
     if (mark && ConfirmFixAsControlPoint()) MoveTo(*mark);
     if (!IsDestroyed()) Rebuild();
@@ -176,6 +170,16 @@ bool RequireSurveyPosition() {
 
 std::optional<GeodeticPosition> TakeCurrentMark() {
   return RequireSurveyPosition() ? std::optional(LastMark()) : std::nullopt;
+}
+
+double MetresBetween(const GeodeticPosition& from, const GeodeticPosition& to) {
+  const Ecef way = GeodeticToEcef(from) - GeodeticToEcef(to);
+  return std::hypot(way.x, way.y, way.z);
+}
+
+bool ConfirmReplacing(std::string_view id) {
+  return AskQuestion(FormatPattern("%s$%s%s", {Text(TextId::ControlPoint), id, Text(TextId::AskReplaceExisting)}),
+                     TextId::Warning);
 }
 
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible) {

@@ -27,6 +27,9 @@ bool RequireSurveyPosition();
 /// The ground below the antenna, by the current fix and the antenna height of the settings. Nothing, after telling the
 /// user, without a survey position.
 std::optional<GeodeticPosition> TakeCurrentMark();
+double MetresBetween(const GeodeticPosition& from, const GeodeticPosition& to);
+/// Surveyed coordinates are not given up for one slip of the finger.
+bool ConfirmReplacing(std::string_view id);
 /// Asks before going on with a known position that is more than `plausible` metres from where the unit finds itself.
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible);
 bool IsPositionFixed();

@@ -235,14 +235,36 @@ TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
   Choose({"Start"});
   Kill();
   expectPointAfterRestart("0007", 57.5);
+}
 
-  StopTheBase();
+TEST_F(BaseStationTest, ReplacesTheCoordinatesOfAControlPointOnlyWithConsent) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
   OpenFromMenu("Base Station");
-  Enter("Ellipsoidal Elevation", {"+00060000"});
+  Enter("Site ID", {"0007"});
+  for (const char* const time : {"first", "the same again"}) {
+    SCOPED_TRACE(time);
+    Enter("Position", {"434407.5", "0072513.5"});
+    Enter("Ellipsoidal Elevation", {"+00057500"});
+    Choose({"Start"});
+    ASSERT_TRUE(TheBaseOutput().IsRunning());
+    StopTheBase();
+    OpenFromMenu("Base Station");
+  }
+
+  const auto expectQuestion = [this] {
+    Screen().ExpectTidy("control-point-replaced");
+    ExpectMessage("Control Point 0007 already exist. Replace it?");
+    EXPECT_EQ(GetControlPoint("0007").value().mark.value().height, 57.5) << "the offered answer is No";
+  };
+  Enter("Ellipsoidal Elevation", {"+00057501"});
   Choose({"Start"});
-  ExpectMessage("0007");
-  EXPECT_EQ(GetControlPoint("0007").value().mark.value().height, 57.5) << "the offered answer is No";
+  expectQuestion();
   EXPECT_FALSE(TheBaseOutput().IsRunning());
+  LeaveForms();
+  Screen().Press(Key::Survey);
+  Choose({"Control Points", "0007", "Current Position"});
+  expectQuestion();
 }
 
 TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
