@@ -80,7 +80,7 @@ void ForgetControlPoints() { Succeeded(ClearControlPoints()); }
 void ForgetSiteDescriptions() { Succeeded(ClearSiteDescriptions()); }
 
 void ClearEverything() {
-  ClearMemoryAndRestart([] { RequestExit(ExitKind::Restart); });
+  TheShell().AskToEnd([] { ClearMemoryAndRestart([] { RequestExit(ExitKind::Restart); }); });
 }
 
 struct ClearCommand {

@@ -31,7 +31,7 @@ bool ConfirmLeavingAll() {
 }  // namespace
 
 Shell::Shell() {
-  RegisterCommand(CommandId::Exit, [this] { AskToExit(); });
+  RegisterCommand(CommandId::Exit, [this] { AskToEnd([this] { RequestExit(ExitKind::Final); }); });
   for (const CommandId command : kScreensOwnCommands) RegisterNotice(command);
 }
 
@@ -74,11 +74,11 @@ bool Shell::SaveAll() const {
   return SaveMemoryFile() && failed == 0;
 }
 
-void Shell::AskToExit() {
-  if (std::exchange(asksToExit_, true)) return;
+void Shell::AskToEnd(const Action& end) {
+  if (std::exchange(asksToEnd_, true)) return;
   const bool mayEnd = ConfirmEndOfActivities() && ConfirmLeavingAll();
-  if (mayEnd && (SaveAll() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning))) RequestExit(ExitKind::Final);
-  asksToExit_ = false;
+  if (mayEnd && (SaveAll() || AskQuestion(TextId::AskExitUnsaved, TextId::Warning))) end();
+  asksToEnd_ = false;
 }
 
 void Shell::RequestExit(ExitKind kind) {

@@ -69,6 +69,9 @@ class Shell : public Singleton<Shell> {
   void RegisterRecording(Condition save) { recordings_.push_back(std::move(save)); }
   /// All recordings and the stores, before the program ends: while the user can still make room for what would be lost.
   bool SaveAll() const;
+  /// Calls `end`, which ends the program, unless the user would rather go on with an activity or save what could not be
+  /// saved. Closing the window once more, while a question is open, asks no other.
+  void AskToEnd(const Action& end);
 
   ShellQueries& Queries() { return queries_; }
 
@@ -77,9 +80,6 @@ class Shell : public Singleton<Shell> {
   bool IsRestartRequested() const { return restartRequested_; }
 
  private:
-  /// Closing the window once more, while a question is open, asks no other.
-  void AskToExit();
-
   struct Handler {
     Action run;
     Condition offered;
@@ -91,7 +91,7 @@ class Shell : public Singleton<Shell> {
   std::vector<Condition> recordings_;
   ShellQueries queries_;
   bool hasOpenedPage_ = false;
-  bool asksToExit_ = false;
+  bool asksToEnd_ = false;
   std::atomic<bool> restartRequested_ = false;
 };
 

@@ -489,7 +489,7 @@ TEST_F(BaseStationTest, APointFromTheOfficeIsFoundByItsShortId) {
   EXPECT_EQ(ReadSettings(setting::PointName), "12");
 }
 
-TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
+TEST_F(BaseStationTest, EndsForARestartOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
   NewJob("Real-time");
@@ -511,7 +511,16 @@ TEST_F(BaseStationTest, EndsForAnotherMapOnlyWithConsent) {
   ExpectMessage("close");
   ASSERT_TRUE(IsRunning()) << "the offered answer is No";
   EXPECT_TRUE(TheBaseOutput().IsRunning());
-  Choose({"Detail Map", "Detail Map Off"});
+  LeaveForms();
+  OpenFromMenu("Setup");
+  Choose({"Clear Memory", "All"});
+  AnswerYes();
+  ExpectMessage("close");
+  ASSERT_TRUE(IsRunning());
+  EXPECT_TRUE(TheBaseOutput().IsRunning());
+  LeaveForms();
+  OpenFromMenu("Setup");
+  Choose({"Select Map", "Detail Map", "Detail Map Off"});
   AnswerYes();
   EXPECT_FALSE(IsRunning());
 }

@@ -1302,7 +1302,15 @@ TEST_F(SurveyMishaps, TheInternalMemoryTakesOverFromAFullCardWhenItIsChosen) {
 TEST_F(SurveyMishaps, TheProgramEndsWithoutTheLastPointsOnlyWhenTheUserSaysSo) {
   WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
   PlugInReceiver(Standing());
-  for (const ReceiverMode mode : {ReceiverMode::RealTime, ReceiverMode::PostProcessing}) {
+  const auto exit = [this] { OpenFromMenu("Exit"); };
+  const auto clearMemory = [this] {
+    OpenFromMenu("Setup");
+    Choose({"Clear Memory", "All"});
+    AnswerYes();
+  };
+  const std::pair<ReceiverMode, std::function<void()>> ends[] = {
+      {ReceiverMode::RealTime, exit}, {ReceiverMode::PostProcessing, exit}, {ReceiverMode::RealTime, clearMemory}};
+  for (const auto& [mode, end] : ends) {
     StartIn(mode);
     StartSurvey("Kinematic");
     Screen().Press(Key::Survey);
@@ -1310,7 +1318,7 @@ TEST_F(SurveyMishaps, TheProgramEndsWithoutTheLastPointsOnlyWhenTheUserSaysSo) {
     const SyncWatch broken([&](const std::filesystem::path& path) {
       if (path.extension() == ".360") throw MediumFailure();
     });
-    OpenFromMenu("Exit");
+    end();
     AnswerYes();
     ASSERT_TRUE(IsRunning());
     Screen().ExpectTexts({"Data could not be saved. Exit anyway?"});
