@@ -33,7 +33,7 @@ std::optional<FeatureId> GoToTarget() { return Job() ? Job()->grid.GridTargetFea
 void RegisterJobCommands(Shell& shell) {
   shell.RegisterCommand(CommandId::NewJob, StartNewJob);
   shell.RegisterCommand(CommandId::OpenJob, ChooseJobToOpen);
-  shell.RegisterCommand(CommandId::CloseJob, CloseOpenJob, IsJobOpen);
+  shell.RegisterCommand(CommandId::CloseJob, AskToEndJob, IsJobOpen);
   shell.RegisterCommand(CommandId::NewFeature, ShowCurrentFeature, [] { return IsJobOpen() && !IsFeatureCurrent(); });
   shell.RegisterCommand(CommandId::CurrentFeature, ShowCurrentFeature, IsFeatureCurrent);
   shell.RegisterCommand(CommandId::RepeatFeature, RepeatLastFeature,

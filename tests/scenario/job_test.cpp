@@ -469,6 +469,7 @@ TEST(JobScenario, AFeatureThatGoesWithItsCardWhileTheUserIsAskedIsNotEdited) {
     unit.Screen().Press(Key::Enter);
     unit.Screen().ExpectTexts({next});
     unit.OpenFromMenu("Close Job");
+    if (unit.Screen().Shows("Close Road?")) unit.AnswerYes();
     const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1Z.QPJ"));
     ASSERT_EQ(features.size(), isNested ? 2u : 1u);
     EXPECT_FALSE(features[0].vertices.empty());
@@ -543,6 +544,7 @@ TEST(JobScenario, AFeatureThatTheMediumRefusesIsNotPassedOffAsStored) {
     if (path.filename() == "JOB1.QPJ" && !std::exchange(told, true)) throw MediumFailure();
   });
   unit.OpenFromMenu("Close Job");
+  unit.AnswerYes();
   EXPECT_TRUE(told);
   unit.Screen().ExpectTexts({"Cannot", "JOB1.QPJ"});
 }
@@ -1062,6 +1064,7 @@ TEST(JobScenario, PositionsThatComeSeldomKeepToTheLoggingInterval) {
   walk();
   unit.Screen().Press(Key::NextPage);
   unit.OpenFromMenu("Close Job");
+  unit.AnswerYes();
   EXPECT_NEAR(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).vertices.size(), kExpected, 1);
 
   unit.Screen().Press(Key::Survey);
@@ -1095,6 +1098,7 @@ TEST(JobScenario, AnotherUnitLeavesTheLoggingDistanceAsItIsOnTheGround) {
   EXPECT_EQ(ReadSettings(setting::LogIntervalDistance), 20);
   unit.Screen().Press(Key::NextPage);
   unit.OpenFromMenu("Close Job");
+  unit.AnswerYes();
   EXPECT_NEAR(ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0).vertices.size(), 400 / 20, 2);
 }
 

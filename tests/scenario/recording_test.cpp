@@ -221,7 +221,7 @@ const std::vector<Event> kOfAJobOnTheCard = {
     {"NotSecured", Event::Ends, "Error Writing File.*to internal memory", FailToSecureIt(".QPJ")},
     {"RawDataNotSecured", Event::Ends, "Error Writing File.*to internal memory", FailToSecureIt(".360")},
     {"RepeatedWithoutRoom", Event::Ends, "", RepeatWithoutRoomForRawData},
-    {"PulledAndClosed", Event::Ends, "", AndThen(&RecordingDay::PullCard, CloseJob)},
+    {"PulledAndClosed", Event::Ends, "", AndThen(AndThen(&RecordingDay::PullCard, CloseJob), &RecordingDay::AnswerYes)},
 };
 
 void SleepBetweenEditAndLog(RecordingDay& day) {

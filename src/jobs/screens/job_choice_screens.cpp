@@ -175,15 +175,11 @@ void ReportOutcome(JobWaypoints::Outcome outcome, const std::string& fileName) {
 }  // namespace
 
 void StartNewJob() {
-  if (!AskToEndFeature()) return;
-  CloseOpenJob();
-  TheDesktop().Add<JobNameScreen>();
+  if (AskToEndJob()) TheDesktop().Add<JobNameScreen>();
 }
 
 void ChooseJobToOpen() {
-  if (!AskToEndFeature()) return;
-  CloseOpenJob();
-  TheDesktop().Add<JobFileScreen>(TextId::OpenJob, kJobExtension, OpenJob);
+  if (AskToEndJob()) TheDesktop().Add<JobFileScreen>(TextId::OpenJob, kJobExtension, OpenJob);
 }
 
 void AskForJobMode() {

@@ -100,6 +100,12 @@ void CloseOpenJob() {
   if (!store.CloseJob()) ShowCannotUpdate(fileName);
 }
 
+bool AskToEndJob() {
+  if (!AskToEndFeature()) return false;
+  CloseOpenJob();
+  return true;
+}
+
 bool CloseJobIfFull() {
   const ActiveJob* const job = JobStore::Instance().Job();
   if (job && !job->logger.IsFull()) return false;

@@ -50,6 +50,8 @@ void EndCurrentFeature(ActiveJob& job);
 bool AskToEndFeature();
 /// With its screens. Harmless without a job.
 void CloseOpenJob();
+/// Closes the open job, unless the user would rather go on with the feature being logged.
+bool AskToEndJob();
 /// True when the job had no more room, and so was closed.
 bool CloseJobIfFull();
 

@@ -550,15 +550,16 @@ TEST_F(FieldDayTest, ArrivingAtAFeatureEndsTheOneBeingLoggedOnlyWithConsent) {
   Screen().Press(Key::Enter);
   WalkTo(-40, -30);
   Menu("Close Job");
+  Button("Yes");
   EXPECT_THAT(InTheOffice().at(1).length, DoubleNear(100, 0.1));
 }
 
-TEST_F(FieldDayTest, AnotherJobEndsTheFeatureBeingLoggedOnlyWithConsent) {
+TEST_F(FieldDayTest, TheEndOfTheJobEndsTheFeatureBeingLoggedOnlyWithConsent) {
   WalkTo(0, 0);
   NewJob();
   Row("Road");
   WalkTo(10, 0);
-  for (const char* const line : {"New Job", "Open Job"}) {
+  for (const char* const line : {"New Job", "Open Job", "Close Job"}) {
     Screen().Press(Key::NextPage);
     Menu(line);
     Screen().ExpectTexts({"Close", "Road?"});
@@ -566,6 +567,7 @@ TEST_F(FieldDayTest, AnotherJobEndsTheFeatureBeingLoggedOnlyWithConsent) {
   }
   WalkTo(60, 0);
   Menu("Close Job");
+  Button("Yes");
   EXPECT_THAT(InTheOffice().at(0).length, DoubleNear(50, 0.1));
 }
 
