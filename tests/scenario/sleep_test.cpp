@@ -153,6 +153,7 @@ TEST_F(Asleep, ARoadWaitsUntilTheUserGoesOn) {
 }
 
 TEST_F(Asleep, ANapEndsNothing) {
+  WithStoredData([] { WriteSettings(setting::GpsFixAlarmOn, true); });
   PlugInReceiver(Carried());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Static");
@@ -161,7 +162,7 @@ TEST_F(Asleep, ANapEndsNothing) {
     SleepAndWake(0, 59s);
   }
   RunFor(5s);
-  EXPECT_FALSE(Screen().Front<AlarmPopup>());
+  EXPECT_EQ(BeepCount(), 0) << "an alarm";
   EndSurvey();
   const std::vector<OfficeRawFile> files = RawFiles();
   ASSERT_EQ(files.size(), 1U);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/alarms/alarms.h"
 #include "core/store/fix_store.h"
@@ -9,6 +10,7 @@
 #include "core/store/settings.h"
 #include "core/store/status_word.h"
 #include "platform/power.h"
+#include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
 
 namespace plotvista {
@@ -16,8 +18,10 @@ namespace {
 
 constexpr int kFewestSatellites = 4;
 constexpr double kOldestFreshFix = 15;  // Seconds
-/// The coverage alarm does not interrupt someone who is moving about the map, nor for so many steps afterwards.
-constexpr int kCursorGraceSteps = 5;
+/// The coverage alarm does not interrupt someone who is moving about the map, nor for so many steps afterwards. So many
+/// the receiver has, too, to be heard again after the machine has slept.
+constexpr int kCoverageGraceSteps = 5;
+constexpr std::chrono::seconds kShortestNap{1};
 /// A flicker of the external power that is shorter than this goes unnoticed.
 constexpr int kPowerSettlingSteps = 3;
 constexpr int kLowBatteryPermille = 100;
@@ -56,11 +60,13 @@ void AlarmMonitorState::CheckDataCollection() const {
 }
 
 void AlarmMonitorState::CheckCoverage(const std::optional<FixRecord>& newest) {
+  const Duration asleep = TheClock().TimeAsleep();
+  const bool hasSlept = asleep - std::exchange(timeAsleep_, asleep) > kShortestNap;
   if (!ReadSettings(setting::GpsFixAlarmOn) || !newest || !IsStale(*newest)) {
     coverageGraceSteps_ = 0;
     UpdatePoorCoverageAlarm(false);
-  } else if (CursorViewActive()) {
-    coverageGraceSteps_ = kCursorGraceSteps;
+  } else if (CursorViewActive() || hasSlept) {
+    coverageGraceSteps_ = kCoverageGraceSteps;
   } else if (coverageGraceSteps_ > 0) {
     --coverageGraceSteps_;
   } else {

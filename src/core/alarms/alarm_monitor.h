@@ -5,6 +5,7 @@
 
 #include "base/singleton.h"
 #include "core/store/fix_record.h"
+#include "platform/time/clock.h"
 
 namespace plotvista {
 
@@ -25,6 +26,7 @@ class AlarmMonitorState : public Singleton<AlarmMonitorState> {
 
   std::atomic<bool> dataCollectionActive_ = false;
   int coverageGraceSteps_ = 0;
+  Duration timeAsleep_{};  ///< at the last check
   int stepsOnBattery_ = 0;
   bool hadExternalPower_ = false;
 };

@@ -132,6 +132,14 @@ TEST_F(AlarmTest, CoverageIsPoorFifteenSecondsAfterTheLastFixUnlessTheCursorIsIn
   EXPECT_THAT(GetActiveAlarms(), IsEmpty());
   Monitor();
   EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmPoorCoverage));
+
+  DeliverFix(kHome);
+  Monitor();
+  Time().PassAsleep(std::chrono::seconds(40));
+  Monitor(6);
+  EXPECT_THAT(GetActiveAlarms(), IsEmpty()) << "the receiver has not been heard yet";
+  Monitor();
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmPoorCoverage));
 }
 
 TEST_F(AlarmTest, PowerMustHaveBeenThereAndStayAway) {
