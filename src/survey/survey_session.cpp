@@ -58,10 +58,7 @@ SurveySession::SurveySession(const SurveyPlan& plan) : plan_(plan) {
 
 std::optional<Duration> SurveySession::TimeLeft() const {
   if (!timeOnSite_) return std::nullopt;
-  const Duration spent =
-      plan_.realTime
-          ? TheClock().Now() - begunAt_
-          : std::chrono::seconds(TheRawDataRecorder().EpochCountAtSite() * ReadSettings(setting::RawDataInterval));
+  const Duration spent = Elapsed();
   const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
   // Out of fast mode, a late base station's epochs from before the arrival come first.
   const engine::SolutionRecord solution = GetSolutionCopy();
@@ -70,7 +67,9 @@ std::optional<Duration> SurveySession::TimeLeft() const {
 }
 
 Duration SurveySession::Elapsed() const {
-  return activity_ == Activity::Travelling ? elapsedAtEnd_ : TheClock().Now() - begunAt_;
+  if (activity_ == Activity::Travelling) return elapsedAtEnd_;
+  if (plan_.realTime) return TheClock().Now() - begunAt_;
+  return std::chrono::seconds(TheRawDataRecorder().EpochCountAtSite() * ReadSettings(setting::RawDataInterval));
 }
 
 bool SurveySession::IsOfSite(const engine::SolutionRecord& solution) const {

@@ -29,9 +29,9 @@ class SurveySession {
 
   const SurveyPlan& Plan() const { return plan_; }
   Activity Doing() const { return activity_; }
-  /// Nothing unless the activity ends by itself. For post-processing only recorded time counts.
+  /// Nothing unless the activity ends by itself.
   std::optional<Duration> TimeLeft() const;
-  /// Of the present activity, or of the last one.
+  /// Of the present activity, or of the last one. For post-processing only recorded time counts.
   Duration Elapsed() const;
   /// Metres: the longest baseline that the data of the present site can resolve, or else those of the last one.
   double ObservationRange() const;

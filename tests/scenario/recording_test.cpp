@@ -278,6 +278,12 @@ class MissingAntenna : public testing::TestWithParam<Activity> {
     }
     return count;
   }
+
+  /// Where the screen says how long has been recorded.
+  static void ExpectElapsed(RecordingDay& day, std::string_view least, std::string_view most) {
+    const std::string elapsed = day.Value("Elapsed");
+    EXPECT_TRUE(elapsed == "no Elapsed" || (elapsed >= least && elapsed <= most)) << elapsed;
+  }
 };
 
 TEST_P(MissingAntenna, IsAnAlarmAtEachStartAndNothingIsLostOnceItIsThere) {
@@ -289,6 +295,7 @@ TEST_P(MissingAntenna, IsAnAlarmAtEachStartAndNothingIsLostOnceItIsThere) {
   for (int site = 0; site < 3; ++site) {
     day.Begin();
     EXPECT_EQ(CountAlarms(day), 1);
+    ExpectElapsed(day, "00:00:00", "00:00:00");
     day.Receiver().ConnectExternalAntenna(true);
     day.RunFor(2s);
     const int from = day.Now();
@@ -296,6 +303,7 @@ TEST_P(MissingAntenna, IsAnAlarmAtEachStartAndNothingIsLostOnceItIsThere) {
     day.Expect("what the antenna received", from, day.Now());
     day.Receiver().ConnectExternalAntenna(false);
     EXPECT_EQ(CountAlarms(day), 1);
+    ExpectElapsed(day, "00:00:05", "00:00:08");
     day.Finish();
     EXPECT_EQ(CountAlarms(day), 0);
   }
