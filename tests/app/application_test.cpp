@@ -207,6 +207,18 @@ TEST_F(ApplicationThreads, MonitorsAlarmsAfterFifteenSeconds) {
   EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmNoAntenna));
 }
 
+TEST_F(ApplicationThreads, ShowsNoAlarmOverTheDisclaimer) {
+  WithStoredData([] { WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime); });
+  Start().Refresh(17);
+  Screen().Press(Key::Enter);  // The language
+  Screen().Refresh(7);
+  EXPECT_TRUE(IsAlarmActive(AlarmType::AlarmNoAntenna));
+  ASSERT_TRUE(Screen().Front<DisclaimerScreen>());
+  Screen().Press(Key::Enter);
+  Screen().Refresh();
+  Screen().ExpectTexts({"NO EXTERNAL ANTENNA"});
+}
+
 TEST_F(ApplicationThreads, EmptyBatteryShutsDownWhateverTheUserDoes) {
   TestScreen& screen = StartAtPage();
   Power::Instance().Simulate({.externalPower = false, .batteryPermille = 11});

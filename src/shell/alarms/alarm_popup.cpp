@@ -4,6 +4,7 @@
 #include "kit/controls.h"
 #include "platform/beeper.h"
 #include "shell/shell.h"
+#include "shell/startup/start_up_screens.h"
 
 namespace plotvista {
 namespace {
@@ -91,6 +92,8 @@ bool ShutdownPopup::OnKey(Key key) {
 }
 
 void AlarmPump() {
+  // These last for seconds, and the program ends unless the user answers the last of them in time.
+  if (TheDesktop().FindWindow<StartUpScreen>()) return;
   if (HearAlarmNotice()) CallUser();
   AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>();
   if (open && !IsAlarmActive(open->Alarm().type, open->Alarm().reference)) return open->Destroy();

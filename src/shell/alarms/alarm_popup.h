@@ -36,9 +36,9 @@ class ShutdownPopup : public KitDecoratedWindow {
   bool OnKey(Key key) override;
 };
 
-/// At each refresh: calls the user to the next notice that has come, also while it has to wait behind the open one.
-/// Closes that one once its alarm has been cleared, or else shows the next that waits. An urgent one does not wait for
-/// the open one to be acknowledged.
+/// At each refresh once the start-up screens are over: calls the user to the next notice that has come, also while it
+/// has to wait behind the open one. Closes that one once its alarm has been cleared, or else shows the next that waits.
+/// An urgent one does not wait for the open one to be acknowledged.
 void AlarmPump();
 
 }  // namespace plotvista
