@@ -218,14 +218,20 @@ void Application::WatchFiles() {
 
 void Application::WatchPorts() {
   if (!shell_.HasOpenedPage()) return;
+  // Asked each time, since that also tries the port, which else happens only when there is something to send.
+  const bool lacksNmeaPort =
+      wasNmeaOutputOn_ && (!ReadSettings(setting::NmeaOutputOn) || TheNmeaOutput().IsWaitingForPort());
   // Other data ports are only served, and on most machines some of them cannot be.
-  const auto isWanted = [this](std::string_view port) {
-    const bool takesNmea = wasNmeaOutputOn_ && port == ReadSettings(setting::NmeaPortName);
+  const auto isWanted = [lacksNmeaPort](std::string_view port) {
+    const bool takesNmea = lacksNmeaPort && port == ReadSettings(setting::NmeaPortName);
     const bool bringsCorrections = HasStatus(Status::SurveyModeFlag) && ReadCorrectionsConfiguration().Selects(port);
     return takesNmea || bringsCorrections || port == kReceiverPortName;
   };
-  if (const std::optional<std::string> refusal = refusedPorts_.TakeUntold(isWanted)) {
-    desktop_.Post([refusal] { ShowError(TextId::CannotOpenComPort, *refusal); });
+  if (const std::optional<std::string> port = refusedPorts_.TakeUntold(isWanted)) {
+    desktop_.Post([this, port] {
+      ShowError(TextId::CannotOpenComPort, refusedPorts_.RefusalOf(*port),
+                [this, port] { return !refusedPorts_.IsRefused(*port); });
+    });
   }
 }
 

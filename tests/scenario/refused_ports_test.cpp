@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/alarms/alarms.h"
 #include "platform/registry.h"
 #include "shell/screens/message_boxes.h"
 #include "tests/scenario/unit.h"
@@ -31,6 +32,10 @@ struct RefusedPort : testing::Test, Unit {
   }
 
   void UnplugAll() { cables_.clear(); }
+
+  void Grant() {
+    for (const PseudoTerminal& cable : cables_) permissions(cable.Path(), std::filesystem::perms::all);
+  }
 
   /// All that come within a minute.
   std::vector<std::string> Messages() {
@@ -105,6 +110,34 @@ TEST_F(RefusedPort, IsNamedOnceWhenNmeaOutputWasToGoThere) {
       Exit();
       Map("COM4:", Device::Refuses);
     }
+  });
+}
+
+TEST_F(RefusedPort, IsNoMatterAnyMoreOnceItOpens) {
+  WithStoredData([] {
+    WriteSettings(setting::NmeaOutputOn, true);
+    WriteSettings(setting::NmeaPortName, "COM4:");
+  });
+  ObeyPermissionsIn([&] {
+    Map("COM4:", Device::Refuses);
+    StartAtPage();
+    RunFor(1s);
+    Grant();
+    EXPECT_THAT(Messages(), IsEmpty());
+
+    beforeStart = {};
+    for (const char* port : {"COM4:", "GPS2:"}) Map(port, Device::Refuses);
+    StartAtPage();
+    RunFor(10s);
+    Screen().ExpectTexts({"Cannot open"});
+    RaiseNoSdCardAlarm();
+    RunFor(1s);
+    ASSERT_TRUE(Screen().Front<AlarmPopup>());
+    Grant();
+    EXPECT_TRUE(Eventually([&] {
+      Screen().Refresh();
+      return !TheDesktop().FindWindow<MessageDialog>();
+    })) << "behind the alarm";
   });
 }
 

@@ -29,7 +29,7 @@ std::optional<std::string> RefusedPorts::TakeUntold(const std::function<bool(std
     const bool hasLasted = port.refusedSince && now - *port.refusedSince >= kSettlingTime;
     if (port.isSettled || !hasLasted || !isWanted(name)) continue;
     port.isSettled = true;
-    return port.refusal;
+    return name;
   }
   return std::nullopt;
 }
@@ -39,6 +39,12 @@ std::string RefusedPorts::RefusalOf(std::string_view port) {
   Port& refused = ports_[std::string(port)];
   refused.isSettled = true;
   return refused.refusal.empty() ? std::string(port) : refused.refusal;
+}
+
+bool RefusedPorts::IsRefused(std::string_view port) {
+  const std::lock_guard lock(mutex_);
+  const auto found = ports_.find(port);
+  return found != ports_.end() && !found->second.refusal.empty();
 }
 
 void ReportRefusedPort(std::string_view port, std::string_view refusal) {

@@ -19,10 +19,12 @@ class RefusedPorts : public Singleton<RefusedPorts> {
   void Report(std::string_view port, std::string_view refusal);
   /// From then on the port may come and go without a message.
   void ReportOpened(std::string_view port);
-  /// The refusal of the next port that is wanted and that the user has not been told of.
+  /// The next refused port that is wanted and that the user has not been told of.
   std::optional<std::string> TakeUntold(const std::function<bool(std::string_view port)>& isWanted);
   /// For a message that comes at once: what the latest attempt has met; just the port's name after none, or a good one.
   std::string RefusalOf(std::string_view port);
+  /// What the latest attempt has met.
+  bool IsRefused(std::string_view port);
 
  private:
   struct Port {

@@ -46,6 +46,12 @@ KitWidget& MessageDialog::AddButton(Rect bounds, KitText text, int choice) {
   });
 }
 
+void MessageDialog::CancelOnce(std::function<bool()> isOver) {
+  if (isOver()) return Destroy();
+  // A timer, since a window that another one covers gets no refreshes.
+  SetTimer(kRefreshPeriod, [this, isOver = std::move(isOver)] { CancelOnce(isOver); });
+}
+
 int MessageDialog::RunAndDelete() {
   Execute();
   return choice_;
@@ -63,7 +69,7 @@ void MessageDialog::OnRefresh() {
   if (countdown_ && --*countdown_ < 1) Destroy();
 }
 
-void ShowMessage(const KitText& text, KitText title, int countdown) {
+void ShowMessage(const KitText& text, KitText title, int countdown, std::function<bool()> isOver) {
   constexpr int kOk = 0;
   constexpr int kButtonWidth = 93;
   const KitInputPanel& panel = TheDesktop().InputPanel();
@@ -73,11 +79,13 @@ void ShowMessage(const KitText& text, KitText title, int countdown) {
   box.AddButton(room.CutBottom(kButtonHeight).Centred(kButtonWidth, kButtonHeight), TextId::Ok, kOk);
   box.AddText(text.Get(), room, FontId::BArial16);
   box.SetCountdown(countdown);
+  if (isOver) box.CancelOnce(std::move(isOver));
   box.RunAndDelete();
 }
 
-void ShowError(const KitText& text, std::string_view reason) {
-  ShowError(std::string(text.Get()) + '$' + Utf8ToWindows1252(reason));
+void ShowError(const KitText& text, std::string_view reason, std::function<bool()> isOver) {
+  ShowMessage(std::string(text.Get()) + '$' + Utf8ToWindows1252(reason), TextId::Error, kUntilDismissed,
+              std::move(isOver));
 }
 
 bool AskQuestion(const KitText& text, KitText title, Answer offered) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "kit/kit_text.h"
@@ -15,13 +16,14 @@ namespace plotvista {
 /// In refreshes: about two hours.
 inline constexpr int kUntilDismissed = 10000;
 
-/// A notice with an OK button, which closes by itself after `countdown` refreshes of 700 ms.
-void ShowMessage(const KitText& text, KitText title, int countdown = kUntilDismissed);
+/// A notice with an OK button, which closes by itself after `countdown` refreshes of 700 ms, or once `isOver`.
+void ShowMessage(const KitText& text, KitText title, int countdown = kUntilDismissed,
+                 std::function<bool()> isOver = {});
 inline void ShowError(const KitText& text, int countdown = kUntilDismissed) {
   ShowMessage(text, TextId::Error, countdown);
 }
 /// `reason` is a failure's message, or a part of it.
-void ShowError(const KitText& text, std::string_view reason);
+void ShowError(const KitText& text, std::string_view reason, std::function<bool()> isOver = {});
 
 /// Good news, or none that needs an answer: it stays for two seconds.
 inline void ShowBriefInfo(const KitText& text) {
@@ -47,6 +49,8 @@ class MessageDialog : public KitDecoratedWindow {
   KitWidget& AddButton(Rect bounds, KitText text, int choice);
   /// Cancels the box after so many refreshes.
   void SetCountdown(int refreshes) { countdown_ = refreshes; }
+  /// Cancels it as soon as `isOver`, also behind an alarm.
+  void CancelOnce(std::function<bool()> isOver);
   /// The choice; the cancelling one also when the program is ending.
   int RunAndDelete();
 
