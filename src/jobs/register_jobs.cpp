@@ -38,7 +38,7 @@ void RegisterJobCommands(Shell& shell) {
   shell.RegisterCommand(CommandId::CurrentFeature, ShowCurrentFeature, IsFeatureCurrent);
   shell.RegisterCommand(CommandId::RepeatFeature, RepeatLastFeature,
                         [] { return Job() && Job()->logger.CanRepeatLastFeature(); });
-  shell.RegisterActivity(TextId::Logging, IsFeatureCurrent);
+  shell.RegisterActivity(AskToEndFeature);
   shell.RegisterRecording([] {
     if (IsFeatureCurrent()) CloseJobScreens();
     return JobStore::Instance().EndFeatures();

@@ -14,7 +14,8 @@ namespace {
 
 /// The raw-data file of a job and the base station end with the mode.
 bool AskToEndDataCollection() {
-  if (TheBaseOutput().IsRunning() && !AskQuestion(TextId::AskCloseCurrentFile, TextId::BaseStation)) return false;
+  const std::string endOfBase = FormatText(TextId::AskClose, Text(TextId::BaseStation));
+  if (TheBaseOutput().IsRunning() && !AskQuestion(endOfBase, TextId::Warning)) return false;
   if (!JobStore::Exists() || !JobStore::Instance().IsRecordingRawData()) return true;
   if (!AskQuestion(FormatPattern("%s?", {Text(TextId::CloseJob)}), TextId::Warning)) return false;
   CloseOpenJob();

@@ -63,10 +63,7 @@ bool Shell::Run(CommandId command) const {
 }
 
 bool Shell::ConfirmEndOfActivities() const {
-  return std::ranges::all_of(activities_, [](const auto& activity) {
-    const auto& [name, isUnderWay] = activity;
-    return !isUnderWay() || AskQuestion(TextId::AskCloseCurrentFile, name);
-  });
+  return std::ranges::all_of(activities_, [](const Condition& mayEnd) { return mayEnd(); });
 }
 
 bool Shell::SaveAll() const {

@@ -61,9 +61,9 @@ class Shell : public Singleton<Shell> {
   /// False, and nothing happens, when the command is not offered.
   bool Run(CommandId command) const;
 
-  /// Something that ends with the program, such as a survey.
-  void RegisterActivity(TextId name, Condition isUnderWay) { activities_.emplace_back(name, std::move(isUnderWay)); }
-  /// Asks about each activity that is under way. False when one is to go on.
+  /// For something that ends with the program, such as a survey. While it is under way, `mayEnd` asks the user.
+  void RegisterActivity(Condition mayEnd) { activities_.push_back(std::move(mayEnd)); }
+  /// False when an activity is to go on.
   bool ConfirmEndOfActivities() const;
   /// `save` puts on its medium what is being recorded, and is false when that fails.
   void RegisterRecording(Condition save) { recordings_.push_back(std::move(save)); }
@@ -87,7 +87,7 @@ class Shell : public Singleton<Shell> {
 
   std::map<PageId, Action> pages_;
   std::map<CommandId, Handler> commands_;
-  std::vector<std::pair<TextId, Condition>> activities_;
+  std::vector<Condition> activities_;
   std::vector<Condition> recordings_;
   ShellQueries queries_;
   bool hasOpenedPage_ = false;

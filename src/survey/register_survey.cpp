@@ -25,8 +25,12 @@ void OpenUnlessBaseRuns() {
 
 void RegisterSurvey(Shell& shell) {
   shell.Queries().isSurveyOpen = [] { return TheSurveyState().sessionOpen.load(); };
-  shell.RegisterActivity(TextId::BaseStation, [] { return TheBaseOutput().IsRunning(); });
-  shell.RegisterActivity(TextId::Survey, shell.Queries().isSurveyOpen);
+  shell.RegisterActivity([] {
+    return !TheBaseOutput().IsRunning() ||
+           AskQuestion(FormatText(TextId::AskClose, Text(TextId::BaseStation)), TextId::Warning);
+  });
+  shell.RegisterActivity(
+      [] { return !TheSurveyState().sessionOpen || AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey); });
   shell.RegisterRecording([] { return !TheRawDataRecorder().FileName() || TheRawDataRecorder().SecureRawData(); });
   shell.RegisterRecording([] { return TheVectorFile().SecureVectorFile(); });
   shell.RegisterCommand(CommandId::SurveySettings, OpenUnlessBaseRuns<SurveySettingsScreen>);

@@ -489,7 +489,7 @@ TEST_F(BaseStationTest, APointFromTheOfficeIsFoundByItsShortId) {
   EXPECT_EQ(ReadSettings(setting::PointName), "12");
 }
 
-TEST_F(BaseStationTest, EndsForARestartOnlyWithConsent) {
+TEST_F(BaseStationTest, EndsWithOtherThingsOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   Begin();
   NewJob("Real-time");
@@ -505,22 +505,28 @@ TEST_F(BaseStationTest, EndsForARestartOnlyWithConsent) {
   EXPECT_TRUE(JobStore::Instance().IsJobOpen() && TheBaseOutput().IsRunning());
 
   Screen().Press(Key::NextPage);
-  OpenFromMenu("Setup");
-  Choose({"Select Map", "Detail Map", "Detail Map Off"});
-  Screen().ExpectTidy("base-or-map");
-  ExpectMessage("close");
-  ASSERT_TRUE(IsRunning()) << "the offered answer is No";
-  EXPECT_TRUE(TheBaseOutput().IsRunning());
-  LeaveForms();
-  OpenFromMenu("Setup");
-  Choose({"Clear Memory", "All"});
-  AnswerYes();
-  ExpectMessage("close");
-  ASSERT_TRUE(IsRunning());
-  EXPECT_TRUE(TheBaseOutput().IsRunning());
-  LeaveForms();
-  OpenFromMenu("Setup");
-  Choose({"Select Map", "Detail Map", "Detail Map Off"});
+  const auto chooseMap = [this] {
+    OpenFromMenu("Setup");
+    Choose({"Select Map", "Detail Map", "Detail Map Off"});
+  };
+  const auto clearMemory = [this] {
+    OpenFromMenu("Setup");
+    Choose({"Clear Memory", "All"});
+    AnswerYes();
+  };
+  const auto chooseMode = [this] {
+    OpenFromMenu("Receiver Mode");
+    Choose({"Receiver Mode", "Navigate"});
+  };
+  for (const std::function<void()>& end : {std::function<void()>(chooseMap), {clearMemory}, {chooseMode}}) {
+    end();
+    Screen().ExpectTidy("base-to-be-closed");
+    ExpectMessage("Close Base Station?");
+    ASSERT_TRUE(IsRunning()) << "the offered answer is No";
+    EXPECT_TRUE(TheBaseOutput().IsRunning());
+    LeaveForms();
+  }
+  chooseMap();
   AnswerYes();
   EXPECT_FALSE(IsRunning());
 }

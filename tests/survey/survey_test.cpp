@@ -384,7 +384,7 @@ TEST_F(SurveyTest, TheBaseStandsOverAControlPointOrWhereItIsAndRunsUntilStopped)
   EXPECT_EQ(TheBaseOutput().Mark().value().height, 55);
   EXPECT_FALSE(shell.IsOffered(CommandId::InitializeRtk));
   Run(CommandId::Exit);
-  Dismiss("the current file?");
+  Dismiss("Close Base Station?");
   EXPECT_TRUE(TheBaseOutput().IsRunning());
 
   Run(CommandId::SurveySettings);

@@ -580,7 +580,7 @@ TEST_F(FieldDayTest, AClosedWindowEndsTheFeatureBeingLoggedOnlyWithConsent) {
   Screen().Type("Main");
   for (int i = 0; i < 2; ++i) Screen().CloseWindow();
   Screen().ExpectTidy("close-window-while-typing");
-  Screen().ExpectTexts({"Logging", "the current file?"});
+  Screen().ExpectTexts({"Logging", "Close Road?"});
   Screen().Press(Key::Enter);
   TypeAndEnter(" St");
   WalkTo(60, 0);
