@@ -1,9 +1,11 @@
 #include "survey/next_site.h"
 
+#include <optional>
 #include <tuple>
 #include <utility>
 
 #include "core/store/memory_file.h"
+#include "jobs/screens/please_wait.h"
 #include "receiver/recording/stored_sites.h"
 #include "surveydata/site_id.h"
 
@@ -45,9 +47,14 @@ void LeaveOutdatedControlPoint() {
   }
 }
 
+void SkipStoredSitesBehindNotice() {
+  std::optional<PleaseWait> notice;
+  SkipStoredSites([&notice] { notice.emplace(); });
+}
+
 /// When a survey or a base station is set up: the card may be back, and the user may have added control points.
 void SkipUsedSites() {
-  SkipStoredSites();
+  SkipStoredSitesBehindNotice();
   const auto unsaved = std::exchange(TheSurveyState().unsavedSite, std::nullopt);
   if (unsaved && IsAhead(unsaved->id, ReadSettings(setting::PointName))) {
     ChangeSite(*unsaved);
@@ -111,7 +118,7 @@ void RestoreSurveySite() {
   } else {
     LeaveOutdatedControlPoint();
   }
-  SkipStoredSites();
+  SkipStoredSitesBehindNotice();
 }
 
 SiteLoan::SiteLoan(SiteUser user) : user_(user), lent_(ReadSettings(setting::SiteUser) != user) {

@@ -158,6 +158,17 @@ TEST_F(Recording, SitesAreFoundWhereverTheyLieInALongFileThatIsNeverWholeInMemor
   }
 }
 
+TEST_F(Recording, OnlyALongFileIsAnnouncedBeforeItsSitesAreRead) {
+  test::WriteText(PathOf("R__12A26.360"), "%FTR=0,0007,\r\n");
+  for (const auto& [size, announcements] : {std::pair(1'000'000, 0), {100'000'000, 1}}) {
+    std::filesystem::resize_file(PathOf("R__12A26.360"), size);
+    TheSurveyState().volumesSkipped.clear();
+    int count = 0;
+    SkipStoredSites([&count] { ++count; });
+    EXPECT_EQ(count, announcements) << size;
+  }
+}
+
 TEST_F(Recording, SitesCountAlsoWhenTheirFilesAreListedLate) {
   test::WriteText(PathOf("R__12A26.360"), "%FTR=0,0007,\r\n");
   WriteSettings(setting::PointName, "0007");

@@ -20,6 +20,8 @@
 namespace plotvista {
 namespace {
 
+constexpr std::uint64_t kLongFile = 10'000'000;
+
 struct StoredSites {
   std::vector<std::string> last;  ///< as measured, the newest at the end
   int count = 0;                  ///< in the whole file
@@ -136,7 +138,7 @@ std::string SkipSites(const std::string& next, const std::optional<StoredSites>&
 
 }  // namespace
 
-void SkipStoredSites() {
+void SkipStoredSites(const std::function<void()>& announceLongWork) {
   // A base station stays on its own site. The files count later if the survey's next one is lost.
   const bool isBase = ReadSettings(setting::SiteUser) == SiteUser::BaseStation;
   if (isBase && !TheSurveyState().otherSite) return;
@@ -151,6 +153,7 @@ void SkipStoredSites() {
   if (vectors) next.id = SkipSites(next.id, ReadVectorSites(*vectors));
   // In real time the sites are those of the vector file, which bears the same name.
   if (rawData && (!vectors || vectors->name.substr(1) != rawData->name.substr(1))) {
+    if (rawData->size >= kLongFile) announceLongWork();
     next.id = SkipSites(next.id, ReadRawSites(*rawData));
   }
   if (next.id == saved) return;
