@@ -194,7 +194,8 @@ TEST_F(ApplicationThreads, ShowsAnotherThreadsAlarmWhileFixesFlow) {
   ASSERT_TRUE(Eventually([] { return IsAlarmActive(AlarmType::AlarmLossOfLock); }));
   screen.Refresh();
   ASSERT_TRUE(screen.Front<AlarmPopup>());
-  screen.Press({Key::Enter, Key::NextPage});
+  AcknowledgeAlarms();
+  screen.Press(Key::NextPage);
   screen.ExpectTexts({"Page 1"});
 }
 

@@ -176,7 +176,7 @@ TEST_F(TypedValues, ATapIntoAFieldChangesNothingAboutWhatIsTypedThen) {
 
 TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
   Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
-  while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
+  AcknowledgeAlarms();
   const auto typeWithAlarms = [this](std::string_view text) {
     for (const char character : text) {
       UpdateFileTransferAlarm(true, "JOB1.QPJ");
@@ -630,7 +630,7 @@ TEST_F(TypedValues, TheArrivalAlarmKeepsToTheDistanceThatItsRowNames) {
   Open("Setup", {"Nav Units", "Units", "km/m/kph/hectares"});
   BackToThePage();
   Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
-  while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
+  AcknowledgeAlarms();
   AddTestWaypoint("PEG", Offset(kHere, 96, 0));
   ASSERT_TRUE(GoToWaypoint(0));
   DeliverFix(kHere);

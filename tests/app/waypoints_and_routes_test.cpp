@@ -58,9 +58,8 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
       here_ = ProjectPosition(here_, std::min(left, 15.0F), way.initialCourse);
       DeliverFix(here_, 5, way.initialCourse);
       Screen().Refresh();
-      if (Screen().Front<NavigationPage>()) continue;
       arrivals += Screen().Shows("WITHIN");
-      Screen().Press(Key::Enter);
+      AcknowledgeAlarms();
     }
     return arrivals;
   }

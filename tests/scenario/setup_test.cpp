@@ -302,7 +302,7 @@ TEST_F(SetupByKeys, TheBeeperSoundsAnAlarmOnlyWhenItIsOn) {
     RaiseNoSdCardAlarm();
     Screen().Refresh();
     Screen().ExpectTexts({"No SD card"});
-    Screen().Press(Key::Enter);
+    AcknowledgeAlarms();
     return BeepCount() > before;
   };
   StartAtPage(PageId::Compass);

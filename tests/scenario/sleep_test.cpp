@@ -42,7 +42,7 @@ class Asleep : public Surveyor {
       EXPECT_TRUE(Screen().Shows(kAlarm)) << testing::PrintToString(Screen().Texts());
       Screen().ExpectTidy("slept");
       ++count;
-      Screen().Press(Key::Enter);
+      AcknowledgeAlarms();
     }
     EXPECT_EQ(count, 1);
   }
@@ -192,13 +192,17 @@ TEST_F(Asleep, WhatIsMarkedOnWakingIsNotWhereTheUnitFellAsleep) {
   Screen().ExpectTexts({"There is no", "GPS FIX!"});
 }
 
-TEST_F(Asleep, TheFirstKeyDoesNotAnswerAnAlarmThatNobodyHasSeen) {
+TEST_F(Asleep, WhatWakesTheScreenDoesNotAnswerAnAlarmThatNobodyHasSeen) {
   PlugInReceiver(Carried());
   StartIn(ReceiverMode::Navigation);
   StartSurvey("Static");
   RunFor(5s);
   SleepAndWake(0);
   Screen().Press(Key::Down);
+  for (int tap = 0; tap < 3; ++tap) {
+    Screen().Advance(500ms);
+    Screen().Tap(kScreenRect.Centre());
+  }
   ExpectOneAlarm();
 }
 

@@ -32,10 +32,6 @@ struct Unit : Scenario {
     Screen().Choose(line);
   }
 
-  void AcknowledgeAlarms() {
-    while (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
-  }
-
   void AnswerYes() { Screen().Press({Key::Left, Key::Enter}); }
   /// On the screen of a feature that is being logged.
   void PressDone() { Screen().Press({Key::Left, Key::Enter}); }

@@ -107,6 +107,7 @@ class UnreadableFile : public testing::TestWithParam<FileInUse> {
       for (; unit_.Screen().Front<MessageDialog>() || unit_.Screen().Front<AlarmPopup>(); quiet = 0) {
         unit_.Screen().ExpectTidy("unreadable-" + std::string(GetParam().name));
         count += unit_.Screen().Shows(GetParam().name);
+        unit_.Screen().Refresh(3);  // Until then no key closes an alarm.
         unit_.Screen().Press(Key::Enter);
       }
     }
@@ -368,6 +369,7 @@ TEST(JobWithABadSector, KeepsItsFeaturesWhenTheNextBegins) {
       begin();
       unit.Screen().ExpectTidy(name);
       EXPECT_TRUE(unit.Screen().Front<MessageDialog>() || unit.Screen().Front<AlarmPopup>()) << "nobody was told";
+      unit.Screen().Refresh(3);
       unit.Screen().Press(Key::Enter);
     }
     if (unit.Screen().Shows("New Feature")) begin();

@@ -1,5 +1,7 @@
 #include "core/alarms/alarms.h"
 
+#include <gmock/gmock.h>
+
 #include "core/alarms/alarm_distances.h"
 #include "shell/alarms/alarm_distance_list.h"
 #include "shell/alarms/alarm_popup.h"
@@ -7,6 +9,11 @@
 
 namespace plotvista::test {
 namespace {
+
+using namespace std::chrono_literals;
+
+/// Until then an alarm takes neither key nor tap.
+constexpr auto kTimeToRead = 1500ms;
 
 class AlarmScreens : public ScreenTest {
  protected:
@@ -35,6 +42,7 @@ TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
   EXPECT_EQ(Pump(), AlarmType::AlarmNoSdCard);
   EXPECT_EQ(BeepCount(), 2) << "the missing antenna must not wait for the user to find the missing card";
   screen.ExpectTidy("shell-alarm");
+  screen.Advance(kTimeToRead);
   screen.Press(Key::Menu);
   EXPECT_TRUE(page.keys.empty());
 
@@ -49,7 +57,28 @@ TEST_F(AlarmScreens, ShowOneAtATimeWhileTheAlarmHolds) {
   EXPECT_FALSE(TheDesktop().FindWindow<AlarmPopup>());
   EXPECT_EQ(Pump(), AlarmType::AlarmNoAntenna) << "nobody has acknowledged it";
   EXPECT_EQ(BeepCount(), 2);
+  screen.Advance(kTimeToRead);
   screen.Press(Key::Enter);
+  EXPECT_EQ(Pump(), std::nullopt);
+}
+
+TEST_F(AlarmScreens, TakeNoKeyOrTapThatWasMeantForWhatTheyCover) {
+  const auto& page = screen.Open<RecordingPage>();
+  UpdateRecordingStoppedAlarm(true);
+  Pump();
+  screen.Advance(700ms);
+  screen.Tap(kScreenRect.Centre());
+  screen.Press({Key::Enter, Key::Escape, Key::Menu});
+  EXPECT_EQ(Shown(), AlarmType::AlarmRecordingStopped);
+  EXPECT_TRUE(page.keys.empty());
+
+  const Key letter = CharacterKey('x');
+  screen.Press(letter);
+  EXPECT_THAT(page.keys, testing::ElementsAre(letter));
+  EXPECT_EQ(Pump(), AlarmType::AlarmRecordingStopped) << "nobody can have read it";
+  EXPECT_EQ(BeepCount(), 1);
+  screen.Advance(kTimeToRead);
+  screen.Tap(kScreenRect.Centre());
   EXPECT_EQ(Pump(), std::nullopt);
 }
 
@@ -85,7 +114,10 @@ TEST_F(AlarmScreens, ArrivalAtAFeatureAsksToUpdateIt) {
     screen.Press(Key::ZoomIn);
     screen.ExpectTexts({"You've arrived.", "Hydrant?"});
     screen.ExpectTidy("shell-arrival");
+    screen.TapText(answer);
+    EXPECT_EQ(Shown(), AlarmType::AlarmArrival);
     EXPECT_EQ(updates, 0);
+    screen.Advance(kTimeToRead);
     screen.TapText(answer);
     EXPECT_EQ(Shown(), std::nullopt);
   }

@@ -70,7 +70,10 @@ class Tour {
     const PageId first = ReadSettings(setting::CurrentPage);
     do {
       driver_.Refresh();
-      while (!driver_.Front<NavigationPage>() && !driver_.HasEnded()) driver_.Press(Key::Escape);  // An alarm.
+      while (!driver_.Front<NavigationPage>() && !driver_.HasEnded()) {  // An alarm, which is there to be read first.
+        driver_.Press(Key::Escape);
+        driver_.Refresh();
+      }
       if (Result<void> saved = Save(kPageNames[static_cast<int>(ReadSettings(setting::CurrentPage))]); !saved)
         return saved;
       driver_.Press(Key::NextPage);

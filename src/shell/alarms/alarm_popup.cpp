@@ -12,6 +12,7 @@ namespace {
 constexpr Rect kNoticeArea{13, 50, 226, 219};
 constexpr Rect kQuestionArea = kNoticeArea.Inset(0, -16);
 constexpr int kMargin = 4;
+constexpr std::chrono::milliseconds kTimeToBeSeen{1500};
 constexpr auto kTimeToShutDown = 10 * kRefreshPeriod;
 
 void AddAlarmText(KitWidget& popup, Rect area, std::string text) {
@@ -29,6 +30,8 @@ void CallUser() {
 
 AlarmPopup::AlarmPopup(const AlarmRecord& alarm)
     : PopupWindow(kNoticeArea, Frame::Thick), alarm_(alarm), interruptsTyping_(TheDesktop().InputPanel().SipShown()) {
+  SetEnabled(false);
+  SetTimer(kTimeToBeSeen, [this] { SetEnabled(true); });
   AddTitle(TextId::AlarmCaps, false, Align::Centre);
   const auto featureType =
       alarm.type == AlarmType::AlarmArrival ? TheShell().Queries().goToFeatureType() : std::nullopt;
@@ -57,10 +60,12 @@ void AlarmPopup::AddQuestion(std::string_view featureType) {
 }
 
 bool AlarmPopup::OnKey(Key key) {
+  const bool isTyped = TypedCharacter(key) || key == Key::Backspace;
+  if (!IsEnabled() && (asks_ || !isTyped)) return true;
   if (asks_) return (interruptsTyping_ && IsFunctionKey(key)) || PopupWindow::OnKey(key);
+  if (!IsEnabled()) PostAlarmNotice(alarm_);
   Destroy();
-  // It belongs to what the user is typing below.
-  if (TypedCharacter(key) || key == Key::Backspace) TheDesktop().PostKey(key);
+  if (isTyped) TheDesktop().PostKey(key);  // It belongs to what the user is typing below.
   return true;
 }
 

@@ -5,9 +5,10 @@
 
 namespace plotvista {
 
-/// The notice of one alarm, which any key or a tap closes. It gives way to another window that comes in front, but
-/// then waits to be shown again. On arriving at a feature of the job it asks instead whether to update that feature.
-/// What the user was typing when that question came up does not answer it.
+/// The notice of one alarm, which any key or a tap closes, but not before the user can have seen it: until then they
+/// are meant for what it covers. It gives way to another window that comes in front, and to what the user goes on
+/// typing, but then waits to be shown again. On arriving at a feature of the job it asks instead whether to update that
+/// feature. What the user was typing when that question came up does not answer it.
 class AlarmPopup : public PopupWindow {
  public:
   explicit AlarmPopup(const AlarmRecord& alarm);

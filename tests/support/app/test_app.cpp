@@ -4,6 +4,7 @@
 
 #include "platform/serial/refused_ports.h"
 #include "platform/serial/serial_port.h"
+#include "shell/alarms/alarm_popup.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/maps/test_maps.h"
 
@@ -42,6 +43,13 @@ TestScreen& TestApp::StartAtPage(PageId page) {
     if (!GetCurrentFix()) StoreManualFix(MakeFix(Degrees(43.735, 7.42)));
   });
   return Start();
+}
+
+void TestApp::AcknowledgeAlarms() {
+  while (Screen().Front<AlarmPopup>()) {
+    Screen().Refresh();
+    Screen().Press(Key::Enter);
+  }
 }
 
 Application::Outcome TestApp::Exit() {

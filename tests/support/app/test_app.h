@@ -27,6 +27,9 @@ class TestApp : public TestDevice {
   TestScreen& Screen() { return *screen_; }
   bool IsRunning() const { return screen_ && !screen_->HasEnded(); }
 
+  /// Reads them one by one. Until then no key closes an alarm.
+  void AcknowledgeAlarms();
+
   /// Closes the window if need be, and tells how the last run ended.
   Application::Outcome Exit();
   /// As a flat battery ends it: the next start finds the files as they are now.
