@@ -1,5 +1,6 @@
 #include "receiver/positioning.h"
 
+#include "core/alarms/alarm_monitor.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "receiver/internal/no_position.h"
@@ -30,7 +31,10 @@ void Positioning::StartAfresh() {
   ClearRecentFixes();
   InterruptTrip();
   engine_.ResetPositionEngine();
-  if (ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing) recorder_.StartWithNextEpoch();
+  if (ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing) {
+    RenewDataCollectionAlarms();
+    recorder_.StartWithNextEpoch();
+  }
   link_.StartReceiver();
 }
 

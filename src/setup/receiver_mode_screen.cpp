@@ -22,10 +22,15 @@ bool AskToEndDataCollection() {
   return true;
 }
 
+void StartRecording() {
+  RenewDataCollectionAlarms();
+  TheRawDataRecorder().StartWithNextEpoch();
+}
+
 void ChooseMode(ReceiverMode mode) {
   if (mode == ReadSettings(setting::ReceiverMode)) {
     // A full volume has ended the recording, and the user has made room.
-    if (mode == ReceiverMode::PostProcessing) TheRawDataRecorder().StartWithNextEpoch();
+    if (mode == ReceiverMode::PostProcessing) StartRecording();
     return;
   }
   if (!AskToEndDataCollection()) return;
@@ -58,7 +63,7 @@ void ApplyReceiverMode() {
   SetDataCollectionActive(surveying);
   if (mode == ReceiverMode::PostProcessing) {
     WriteSettings(setting::RawDataInterval, 1);
-    TheRawDataRecorder().StartWithNextEpoch();
+    StartRecording();
   }
 }
 

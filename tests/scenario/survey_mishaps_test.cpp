@@ -1337,6 +1337,18 @@ TEST_F(SurveyMishaps, ARealTimeSurveyDoesNotRepeatTheAlarmOfAMissingAntenna) {
   EXPECT_FALSE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
 }
 
+TEST_F(SurveyMishaps, TheModeThatAlwaysRecordsRepeatsTheAlarmOfAMissingAntenna) {
+  PlugInReceiver(Standing());
+  Receiver().ConnectExternalAntenna(false);
+  StartIn(ReceiverMode::RealTime);
+  ASSERT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
+  OpenFromMenu("Receiver Mode");
+  Choose({"Receiver Mode", "Post-processing"});
+  EXPECT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
+  PassAsleep(10min);
+  EXPECT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 30s));
+}
+
 TEST_F(SurveyMishaps, AutomaticPointsOutlastAPowerCut) {
   WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
   const TempFolder medium;

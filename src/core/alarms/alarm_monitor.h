@@ -37,7 +37,8 @@ inline void MonitorAlarmConditions() { AlarmMonitorState::Instance().Check(); }
 inline void SetDataCollectionActive(bool active) { AlarmMonitorState::Instance().SetDataCollectionActive(active); }
 inline bool IsDataCollectionActive() { return AlarmMonitorState::Instance().IsDataCollectionActive(); }
 
-/// For each site or feature that lives on raw data: the user may have acknowledged long ago that there can be none.
+/// For each recording of the receiver mode, and each site or feature that lives on raw data: the user may have
+/// acknowledged long ago that there can be none.
 void RenewDataCollectionAlarms();
 
 }  // namespace plotvista
