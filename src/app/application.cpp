@@ -201,9 +201,12 @@ void Application::StartAfresh() {
   const bool surveyed = LeaveSurveyedPlace();
   const bool logged = jobs_.IsJobOpen() && jobs_.Job()->logger.IsLoggingAnyLevel();
   if (logged) jobs_.Job()->logger.PauseLogging();
+  // The mode that always records goes on in another file, but the time between is lost.
+  const bool recorded =
+      ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing && TheRawDataRecorder().IsRecording();
   positioning_->StartAfresh();
   timer_.GiveReceiverTime();
-  if (surveyed || logged) RaiseSleptAlarm();
+  if (surveyed || logged || recorded) RaiseSleptAlarm();
 }
 
 void Application::WatchFiles() {

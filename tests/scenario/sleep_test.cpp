@@ -130,6 +130,14 @@ TEST_F(Asleep, NoRawDataFileHasTwoPlaces) {
   EXPECT_THAT(sites, testing::IsSupersetOf({"0001", "0002"}));
 }
 
+TEST_F(Asleep, TheModeThatAlwaysRecordsTellsOfTheGap) {
+  PlugInReceiver(Carried());
+  StartIn(ReceiverMode::PostProcessing);
+  RunFor(20s);
+  SleepAndWake(0, 2h);
+  ExpectOneAlarm();
+}
+
 TEST_F(Asleep, ARoadWaitsUntilTheUserGoesOn) {
   WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
   PlugInReceiver(Carried());
