@@ -17,7 +17,10 @@ bool AskToEndDataCollection() {
   const std::string endOfBase = FormatText(TextId::AskClose, Text(TextId::BaseStation));
   if (TheBaseOutput().IsRunning() && !AskQuestion(endOfBase, TextId::Warning)) return false;
   if (!JobStore::Exists() || !JobStore::Instance().IsRecordingRawData()) return true;
-  if (!AskQuestion(FormatPattern("%s?", {Text(TextId::CloseJob)}), TextId::Warning)) return false;
+  const bool mayClose = TheOpenJob().logger.AwaitsRawData()
+                            ? AskToEndFeature()
+                            : AskQuestion(FormatPattern("%s?", {Text(TextId::CloseJob)}), TextId::Warning);
+  if (!mayClose) return false;
   CloseOpenJob();
   return true;
 }

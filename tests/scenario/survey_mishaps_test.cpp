@@ -4,7 +4,8 @@
 
 #include <set>
 
-#include "jobs/logging/job_store.h"
+#include "forms/form_screen.h"
+#include "jobs/screens/feature_logging_screen.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "survey/survey_fields.h"
@@ -13,6 +14,7 @@
 #include "tests/scenario/surveyor.h"
 #include "tests/support/core/test_core.h"
 #include "tests/support/jobs/office_job_reader.h"
+#include "tests/support/maps/test_maps.h"
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/storage/sync_watch.h"
@@ -481,6 +483,54 @@ TEST_F(SurveyMishaps, AFeatureOfAPostProcessingJobIsDoneWhenItHasRawData) {
       return epoch.milliseconds >= fixes.front().seconds * 1000 && epoch.milliseconds <= fixes.back().seconds * 1000;
     })) << light;
   }
+}
+
+TEST_F(SurveyMishaps, AFeatureWithoutRawDataIsEndedOnlyWithConsent) {
+  const struct {
+    const char* name;
+    std::function<void()> run;
+  } ways[] = {
+      {"another job", [this] { OpenFromMenu("New Job"); }},
+      {"a job of old", [this] { OpenFromMenu("Open Job"); }},
+      {"another feature",
+       [this] { Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); }); }},
+      {"the window", [this] { Screen().CloseWindow(); }},
+      {"the mode",
+       [this] {
+         OpenFromMenu("Receiver Mode");
+         Choose({"Receiver Mode", "Real-time"});
+       }},
+      {"the map",
+       [this] {
+         OpenFromMenu("Setup");
+         Choose({"Select Map", "Detail Map", "Detail Map Off"});
+       }},
+      {"no job", [this] { OpenFromMenu("Close Job"); }},
+  };
+  InstallBuiltMap(ContainerSlot::Detail);
+  WithStoredData([] { WriteSettings(setting::RawDataInterval, 30); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::Navigation);
+  NewJob("Post-processing");
+  Choose({"Str Light"});
+  RunFor(35s);
+  PressDone();
+  Choose({"Str Light"});
+  RunFor(2s);
+  Receiver().Unplug();  // Nobody has to wait for ever.
+  Screen().Press(Key::NextPage);
+  for (const auto& way : ways) {
+    SCOPED_TRACE(way.name);
+    way.run();
+    Screen().ExpectTexts({"No raw data yet.", "Str Light?"});
+    Screen().ExpectTidy("end-without-raw-data");
+    Screen().Press(Key::Enter);
+    ASSERT_TRUE(IsRunning() && JobStore::Instance().IsJobOpen() && TheOpenJob().logger.IsLogging());
+    while (Screen().Front<FormScreen>()) Screen().Press(Key::Escape);
+  }
+  OpenFromMenu("Close Job");
+  AnswerYes();
+  EXPECT_FALSE(JobStore::Instance().IsJobOpen());
 }
 
 TEST_F(SurveyMishaps, APostProcessingJobSoundsTheAlarmsOfItsData) {

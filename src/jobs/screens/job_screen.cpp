@@ -88,8 +88,10 @@ void EndCurrentFeature(ActiveJob& job) {
 
 bool AskToEndFeature() {
   const ActiveJob* const job = JobStore::Instance().Job();
-  const std::optional<FeatureId> feature = job ? job->logger.GetCurrentFeature() : std::nullopt;
-  return !feature || AskQuestion(FormatText(TextId::AskClose, job->FindTypeOf(feature)->name), TextId::Logging);
+  const FeatureType* const type = job ? job->FindTypeOf(job->logger.GetCurrentFeature()) : nullptr;
+  if (!type) return true;
+  const TextId question = job->logger.AwaitsRawData() ? TextId::AskCloseWithoutRawData : TextId::AskClose;
+  return AskQuestion(FormatText(question, type->name), TextId::Logging);
 }
 
 void CloseOpenJob() {

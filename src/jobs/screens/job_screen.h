@@ -46,7 +46,8 @@ bool RequirePosition();
 bool RequireRawData(const ActiveJob& job);
 bool ReopenJobForAppend(std::optional<FeatureId> edited = {});
 void EndCurrentFeature(ActiveJob& job);
-/// For what would end the feature being logged on the way, when the user may mean to go on with it.
+/// For what would end the feature being logged on the way, when the user may mean to go on with it. Raw data that never
+/// come keep nobody here, unlike `RequireRawData`.
 bool AskToEndFeature();
 /// With its screens. Harmless without a job.
 void CloseOpenJob();
