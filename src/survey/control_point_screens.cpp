@@ -8,6 +8,7 @@
 #include "core/store/status_word.h"
 #include "core/values/lengths.h"
 #include "forms/position_rows.h"
+#include "platform/time/sleep_watch.h"
 #include "receiver/solution/solution_intake.h"
 #include "shell/screens/unsaved_changes.h"
 #include "survey/survey_fields.h"
@@ -26,6 +27,12 @@ std::string FormatWay(double metres) {
   constexpr double kFar = 100;  // From here on, whole metres or kilometres say enough.
   return metres < kFar ? FormatSurveyLength(metres)
                        : FormatDistance(static_cast<float>(metres), ReadSettings(setting::DistanceUnit));
+}
+
+/// About the current position. By the time of the answer, the machine may have slept and been carried off.
+bool AskOnTheSpot(const KitText& text) {
+  const Duration asleep = TheClock().TimeAsleep();
+  return AskQuestion(text, TextId::Warning) && !HasSleptSince(asleep);
 }
 
 class ControlPointScreen : public FormScreen, public UnsavedChanges {
@@ -95,8 +102,7 @@ class ControlPointScreen : public FormScreen, public UnsavedChanges {
     const double metres = MetresBetween(ShownMark(), LastMark());
     if (IsPositionFixed() && metres <= kSameGround) return true;
     const std::string elevation = FormatSurveyLength(ToDisplayDatum(ShownMark()).height);
-    return AskQuestion(FormatText(TextId::AskElevationOfFix, elevation, GetSolutionTypeLabel(), FormatWay(metres)),
-                       TextId::Warning);
+    return AskOnTheSpot(FormatText(TextId::AskElevationOfFix, elevation, GetSolutionTypeLabel(), FormatWay(metres)));
   }
 
   /// To leave the place that is offered is to choose the current position.
@@ -191,9 +197,7 @@ bool IsPositionFixed() {
   return IsPositionMeasured() && GetSolutionCopy().posSolIndicator == engine::SolutionIndicator::RtkFixed;
 }
 
-bool ConfirmFixAsControlPoint(bool isFixed) {
-  return isFixed || AskQuestion(TextId::AskStoreUncorrected, TextId::Warning);
-}
+bool ConfirmFixAsControlPoint(bool isFixed) { return isFixed || AskOnTheSpot(TextId::AskStoreUncorrected); }
 
 GeodeticPosition LastMark() { return GroundBelow(GetCurrentFix().value_or(FixRecord())); }
 

@@ -107,6 +107,42 @@ TEST_F(Asleep, ABaseStationIsNotStartedByAnAnswerFromElsewhere) {
   EXPECT_FALSE(TheBaseOutput().IsRunning());
 }
 
+TEST_F(Asleep, AControlPointIsNotStoredByAnAnswerFromElsewhere) {
+  const struct {
+    const char* question;
+    std::function<void()> ask;
+  } questions[] = {
+      {"not Fixed", [this] { Choose({"Current Position"}); }},
+      {"not Fixed",
+       [this] {
+         Choose({"Enter Coordinates"});
+         Enter("Ellipsoidal Elevation", {"58"});
+       }},
+      {"No elevation typed",
+       [this] {
+         Choose({"Enter Coordinates"});
+         Enter("Position", {"434407.5", "0072513.5"});
+         Screen().Press(Key::Escape);
+       }},
+  };
+  PlugInReceiver(Carried());
+  StartIn(ReceiverMode::RealTime);
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  for (const auto& [question, ask] : questions) {
+    SCOPED_TRACE(question);
+    Enter("New", {"PIL1"});
+    ask();
+    Screen().ExpectTexts({question});
+    SleepAndWake(5000);
+    RunFor(60s);
+    AnswerYes();
+    EXPECT_FALSE(GetControlPoint("PIL1").value().mark);
+    Choose({"Delete"});
+    AnswerYes();
+  }
+}
+
 TEST_F(Asleep, NoRawDataFileHasTwoPlaces) {
   PlugInReceiver(Carried());
   StartIn(ReceiverMode::PostProcessing);
