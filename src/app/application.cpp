@@ -11,6 +11,7 @@
 #include "platform/failure_log.h"
 #include "platform/process.h"
 #include "platform/time/device_clock.h"
+#include "platform/time/sleep_watch.h"
 #include "receiver/ports/corrections_configuration.h"
 #include "search/register_search.h"
 #include "setup/language_screen.h"
@@ -200,7 +201,7 @@ void Application::ReopenJob() {
 void Application::StartAfresh() {
   const bool surveyed = LeaveSurveyedPlace();
   const bool logged = jobs_.IsJobOpen() && jobs_.Job()->logger.IsLoggingAnyLevel();
-  if (logged) jobs_.Job()->logger.PauseLogging();
+  if (logged) jobs_.Job()->logger.PauseLogging(SleepWatch::Instance().TimeSlept());
   // The mode that always records goes on in another file, but the time between is lost.
   const bool recorded =
       ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing && TheRawDataRecorder().IsRecording();

@@ -194,6 +194,7 @@ TEST_F(Asleep, ARoadWaitsUntilTheUserGoesOn) {
   ASSERT_EQ(features.size(), 1U);
   EXPECT_GE(features[0].fixes.size(), 8U);
   EXPECT_LT(features[0].length, 100);
+  EXPECT_NEAR(features[0].occupied, 10, 2);
 }
 
 TEST_F(Asleep, ANapEndsNothing) {

@@ -27,13 +27,13 @@ int ChargeForPart(FeatureShape shape) {
          static_cast<int>(kVerticesPerPart) * job_memory::kVertex;
 }
 
-OccupationRecord OccupationSince(WeekTime start) {
+OccupationRecord OccupationSince(WeekTime start, Duration asleep) {
   const LogIntervalKind kind = ReadSettings(setting::LogIntervalKind);
   const int interval =
       ReadSettings(kind == LogIntervalKind::Time ? setting::LogIntervalTime : setting::LogIntervalDistance);
   return {.startWeek = static_cast<std::int16_t>(start.week),
           .startSeconds = start.seconds,
-          .duration = GetGpsTimeFloat() - start,
+          .duration = GetGpsTimeFloat() - start - ToSeconds(asleep),
           .intervalKind = static_cast<std::int16_t>(kind),
           .interval = static_cast<std::int16_t>(interval)};
 }
@@ -222,12 +222,12 @@ void JobLogger::ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatL
   slot.stopOfLastVertex = GetStationarySince();
 }
 
-void JobLogger::PauseLogging() {
+void JobLogger::PauseLogging(Duration asleep) {
   const Lock lock = LockGlobalData();
   LoggingSlot& slot = Slot();
   if (!slot.logging) return;
   slot.logging = false;
-  Write(OccupationSince(slot.start));
+  Write(OccupationSince(slot.start, asleep));
   WriteOffsets();
 }
 

@@ -35,7 +35,8 @@ class JobLogger {
 
   /// Without a valid fix at this moment, a new feature gets no vertices in this period.
   bool StartLogging();
-  void PauseLogging();
+  /// `asleep` is how long the machine has just slept, when that is why.
+  void PauseLogging(Duration asleep = {});
   /// False when the feature, or its raw data, could not be stored. After a nested feature, the outer one is current
   /// again.
   bool EndFeature();

@@ -18,7 +18,9 @@ class SleepWatch : public Singleton<SleepWatch> {
 
   /// From the moment of waking until `Attend` has dealt with it. What comes in meanwhile belongs to nothing that is
   /// still under way. Any thread may ask.
-  bool HasSlept() const { return clock_.TimeAsleep() - wokenAt_.load() > kLongestNap; }
+  bool HasSlept() const { return TimeSlept() > kLongestNap; }
+  /// Until then, how long it has slept.
+  Duration TimeSlept() const { return clock_.TimeAsleep() - wokenAt_.load(); }
 
   /// For one thread, again and again, so that naps do not add up. After more than a nap it calls `endAll`.
   void Attend(const std::function<void()>& endAll) {

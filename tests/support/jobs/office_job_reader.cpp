@@ -61,7 +61,11 @@ class OfficeReader {
       features_.push_back({.type = types_.at(typeWord)});
     } else {
       OfficeFeature& old = features_.at(number);
-      old = {.type = old.type, .updated = typeWord >= 0x8000, .fixes = old.fixes, .offsets = old.offsets};
+      old = {.type = old.type,
+             .updated = typeWord >= 0x8000,
+             .occupied = old.occupied,
+             .fixes = old.fixes,
+             .offsets = old.offsets};
     }
     current_ = number;
   }
@@ -88,7 +92,11 @@ class OfficeReader {
         Current().fixes.back().horizontalError = static_cast<std::int16_t>(Number(2));
         Current().fixes.back().verticalError = static_cast<std::int16_t>(Number(2));
         break;
-      case 11: Number(26); break;
+      case 11:
+        Number(2), Real();
+        Current().occupied += Real();
+        Number(8);
+        break;
       case 12: Current().values.push_back(std::to_string(static_cast<std::int16_t>(Number(2)))); break;
       case 13: Current().values.push_back((std::ostringstream() << Real()).str()); break;
       case 14: Current().values.push_back(String()); break;

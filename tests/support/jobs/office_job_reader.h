@@ -25,6 +25,7 @@ struct OfficeFeature {
   int parts = 0;
   double length = 0;
   double area = 0;
+  double occupied = 0;  ///< Seconds
   std::vector<Fix> fixes;
   std::vector<std::vector<double>> offsets;  ///< Bearing or side, horizontal and vertical distance.
 };
