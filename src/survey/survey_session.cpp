@@ -30,6 +30,9 @@ bool IsFixed(const engine::SolutionRecord& solution) {
 
 Failure FailureOf(TextId text) { return {std::string(Text(text))}; }
 
+/// Only then the file stays open after it has refused a point.
+bool IsVolumeFull() { return TheVectorFile().FileName().has_value(); }
+
 std::optional<StakeoutTarget> PresentTarget() {
   const std::optional<int> slot = GetTargetWaypoint();
   const std::optional<WaypointRecord> waypoint = slot ? GetWaypoint(*slot) : std::nullopt;
@@ -171,7 +174,7 @@ void SurveySession::SecureLine() {
     TheRawDataRecorder().SecureRawData();  // If that fails, it goes on elsewhere or sounds the alarm itself.
   } else if (!TheVectorFile().SecureVectorFile()) {
     TheSurveyState().autoPointLoggingFlag = false;
-    UpdateLoggingMemoryFullAlarm(true, StorageFailure::WriteError);
+    UpdateLoggingMemoryFullAlarm(true, IsVolumeFull() ? StorageFailure::OutOfSpace : StorageFailure::WriteError);
   }
 }
 
@@ -200,7 +203,7 @@ Result<void> SurveySession::LogPoint() {
   // A receiver that has fallen silent leaves a solution from before the antenna came here.
   if (!solution.valid || !IsOfSite(solution)) return FailureOf(TextId::CannotLogRealTimePosition);
   if (!TheVectorFile().LogVectorPoint(solution, target_)) {
-    return FailureOf(TheVectorFile().FileName() ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
+    return FailureOf(IsVolumeFull() ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
   }
   // Only a fixed position is good enough to initialise on, or to set a base over.
   const VectorPoint point = *TheVectorFile().LastPoint();
@@ -242,7 +245,9 @@ Result<void> SurveySession::Close() {
   TheSurveyState().checkLossOfLock = false;
   TheSurveyState().sessionOpen = false;
   StopDataCollection();
-  if (!TheVectorFile().CloseVectorFile()) return FailureOf(TextId::WriteErrorGeneral);
+  const bool isFull = !TheVectorFile().SecureVectorFile() && IsVolumeFull();
+  if (!TheVectorFile().CloseVectorFile())
+    return FailureOf(isFull ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
   return {};
 }
 

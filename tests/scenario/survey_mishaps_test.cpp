@@ -6,6 +6,7 @@
 
 #include "forms/form_screen.h"
 #include "jobs/screens/feature_logging_screen.h"
+#include "navscreens/pages/sat_status_page.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/solution/base_output.h"
 #include "survey/survey_fields.h"
@@ -18,6 +19,7 @@
 #include "tests/support/receiver/office_survey_files.h"
 #include "tests/support/receiver/test_positioning.h"
 #include "tests/support/storage/sync_watch.h"
+#include "tests/support/storage/write_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -134,6 +136,44 @@ INSTANTIATE_TEST_SUITE_P(, FullVolume,
                                          KindOfSurvey{"RealTimeKinematic", ReceiverMode::RealTime, "Kinematic",
                                                       "Out of data memory. Logging stopped"}),
                          [](const auto& test) { return test.param.name; });
+
+struct SlowFullCard : SurveyMishaps, testing::WithParamInterface<bool> {};
+
+TEST_P(SlowFullCard, KeepsThePointsOfALineForWhichItHasRoom) {
+  const bool isFilledByOthers = GetParam();
+  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  PlugInReceiver(Standing());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Kinematic");
+  const std::string name = TheVectorFile().FileName().value();
+  const WriteWatch slowCard([&](const std::filesystem::path& file) {
+    if (file.filename() == name) Advance(6500ms);
+  });
+  Screen().Press(Key::Survey);
+  ASSERT_TRUE(RunUntil([] { return TheVectorFile().RecordCount() >= 20; }));
+  FillVolume(Volume::Internal, isFilledByOthers ? 5000 : 100'000);
+  int counted = 0;
+  const auto hasEnded = [&] {
+    counted = std::max(counted, TheVectorFile().RecordCount());
+    const bool isTold = Screen().Shows("Out of data memory. Logging stopped");
+    AcknowledgeAlarms();
+    return isTold;
+  };
+  EXPECT_TRUE(RunUntil(hasEnded, 10min));
+  if (isFilledByOthers) counted = TheVectorFile().RecordCount();  // The rest has no place to go.
+  EndSurvey();
+  bool isToldWhy = false;
+  for (; !Screen().Front<SatStatusPage>(); Screen().Press(Key::Escape)) {
+    Screen().ExpectTidy("done-on-full-card");
+    isToldWhy |= Screen().Shows("Not enough space");
+    EXPECT_FALSE(Screen().Shows("General error"));
+  }
+  EXPECT_EQ(isToldWhy, isFilledByOthers);
+  EXPECT_EQ(std::ssize(ReadVectorFileInTheOffice(PathOf(name)).points), counted);
+}
+
+INSTANTIATE_TEST_SUITE_P(, SlowFullCard, testing::Bool(),
+                         [](const auto& test) { return test.param ? "FilledByOthers" : "FilledByTheLine"; });
 
 TEST_F(SurveyMishaps, EachSurveyTellsThatSpaceRunsLow) {
   PlugInReceiver(Standing());

@@ -65,6 +65,13 @@ VectorRecord BuildVectorRecord(const SolutionRecord& solution, VectorSite site, 
   return record;
 }
 
+/// Points that wait for each other on a slow card must still find room when their turn comes.
+bool HasRoomToWait(Volume volume, int points) {
+  constexpr std::uint64_t kLeftToOthers = 64'000;
+  const std::uint64_t needed = static_cast<std::uint64_t>(points) * VectorRecord::kSize;
+  return QueryVolumeSpace(volume).value_or(VolumeSpace()).freeBytes > 2 * needed + kLeftToOthers;
+}
+
 std::string FormatVectorPosition(const StakeoutTarget& target, const GeodeticPosition& mark) {
   const Ecef place = GeodeticToEcef({target.position, target.height.value_or(mark.height)});
   const auto [east, north, up] = EcefDeltaToLocal(place - GeodeticToEcef(mark), target.position);
@@ -180,7 +187,8 @@ bool VectorFileWriter::LogVectorPoint(const SolutionRecord& solution, const std:
   // waits.
   const bool isOfLine = kind == SurveyKind::Kinematic;
   const auto store = [&] { return Store(points_.size() - 1, !isOfLine); };
-  if (!(isOfLine ? writes_.Write(store) : store())) return false;
+  const bool mayWait = isOfLine && HasRoomToWait(file_->volume, heldBack_);
+  if (!(mayWait ? writes_.Write(store) : store())) return false;
   lastPoint_ = {record.site.id, mark, solution};
   WriteSettings(setting::PointName, TheSurveyState().sitesOccupied.Add(record.site.id));
   return true;
