@@ -6,7 +6,7 @@
 namespace plotvista {
 
 void SaveStoresOrWarn() {
-  if (!SaveMemoryFile()) ShowError(TextId::CouldNotBeSaved);
+  if (const Result<void> saved = SaveMemoryFile(); !saved) ShowError(TextId::CouldNotBeSaved, saved.Error().message);
 }
 
 }  // namespace plotvista

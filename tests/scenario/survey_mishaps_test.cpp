@@ -167,6 +167,7 @@ TEST_P(SlowFullCard, KeepsThePointsOfALineForWhichItHasRoom) {
     Screen().ExpectTidy("done-on-full-card");
     isToldWhy |= Screen().Shows("Not enough space");
     EXPECT_FALSE(Screen().Shows("General error"));
+    EXPECT_EQ(Screen().Shows("Could Not be Saved"), Screen().Shows("the volume is full"));
   }
   EXPECT_EQ(isToldWhy, isFilledByOthers);
   EXPECT_EQ(std::ssize(ReadVectorFileInTheOffice(PathOf(name)).points), counted);
