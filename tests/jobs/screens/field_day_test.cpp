@@ -26,6 +26,9 @@ using testing::ElementsAre;
 using testing::Pair;
 using testing::SizeIs;
 
+/// Refreshes after which an alarm has come up and takes an answer.
+constexpr int kUntilRead = 4;
+
 class FieldDayTest : public JobAppTest {
  protected:
   static auto VertexAt(double north, double east) {
@@ -403,7 +406,7 @@ TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
       EXPECT_LT(ComputeDistanceBearing(GetWaypoint(GetTargetWaypoint().value())->position, At(north, east)).length, 1);
       WalkTo(north - 20, east);
       WalkTo(north - 2, east);
-      Screen().Refresh(2);
+      Screen().Refresh(kUntilRead);
       Screen().ExpectTexts({"Soil dpth?"});
       Button("Yes");
       Button("Log");
@@ -431,7 +434,7 @@ TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
 
 TEST_F(FieldDayTest, TheRestOfAGridIsWalkedWithoutItsCard) {
   const auto dismissAlarm = [this] {
-    Screen().Refresh(2);
+    Screen().Refresh(kUntilRead);
     Screen().ExpectTexts({"No SD card"});
     Screen().Press(Key::Enter);
   };
@@ -459,7 +462,7 @@ TEST_F(FieldDayTest, TheRestOfAGridIsWalkedWithoutItsCard) {
     if (!isPulledWhileLogging) RemoveCard();
     WalkTo(0, 20);
     WalkTo(0, 38);
-    Screen().Refresh(2);
+    Screen().Refresh(kUntilRead);
     Screen().ExpectTexts({"Soil dpth?"});
     Button("Yes");
     if (!isPulledWhileLogging) dismissAlarm();
@@ -528,7 +531,7 @@ TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
   Row("Name Unknown");
   Screen().Type("Ma");
   WalkTo(2, -30);
-  Screen().Refresh(2);
+  Screen().Refresh(kUntilRead);
   Screen().Type("int");     // "n" and "t" are function keys elsewhere.
   Screen().Tap({37, 221});  // The "2" of the input panel, until then
   Screen().ExpectTidy("arrival-while-typing");
@@ -542,7 +545,7 @@ TEST_F(FieldDayTest, ArrivingAtAFeatureEndsTheOneBeingLoggedOnlyWithConsent) {
   LogARoadOnTheWayToAStreetLight();
   WalkTo(60, -30);
   WalkTo(2, -30);
-  Screen().Refresh(2);
+  Screen().Refresh(kUntilRead);
   Screen().ExpectTexts({"Str Light?"});
   Screen().Press(Key::Enter);
   Screen().ExpectTidy("arrival-while-logging");
@@ -631,7 +634,7 @@ TEST_F(FieldDayTest, AFullDiskIsReportedAndEndsTheJob) {
   WalkTo(0, 20);
   Screen().Refresh();
   Screen().ExpectTexts({"Out of data"});
-  Screen().Press(Key::Enter);
+  AcknowledgeAlarms();
   Button("Done");
   Screen().ExpectTexts({"update file", "JOB1.QPJ"});
   while (Screen().Shows("update file")) Screen().Press(Key::Enter);
