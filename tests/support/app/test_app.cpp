@@ -48,7 +48,8 @@ TestScreen& TestApp::StartAtPage(PageId page) {
 void TestApp::AcknowledgeAlarms() {
   while (Screen().Front<AlarmPopup>()) {
     Screen().Refresh();
-    Screen().Press(Key::Enter);
+    // It may just have been over, and the key is not for what lies beneath.
+    if (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
   }
 }
 
