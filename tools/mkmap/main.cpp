@@ -40,9 +40,14 @@ Result<TextStream> OpenText(const std::string& name) {
   TextStream file = std::make_unique<std::ifstream>(name);
   if (!*file) return SystemFailure("open", name);
   constexpr int kUtf8Mark = 0xEF, kUtf8MarkSize = 3, kLeastByteOfUtf16Mark = 0xFE;
-  const int first = file->get(), second = file->peek();
+  const int first = file->peek();
   if (file->bad()) return SystemFailure("read", name);
-  file->unget();
+  int second = first;
+  if (file->rdbuf()->in_avail() > 1) {  // A pipe may hand over a single byte, and takes none back after the next.
+    file->get();
+    second = file->peek();
+    file->unget();
+  }
   if (first == kUtf8Mark) file->ignore(kUtf8MarkSize);
   // Windows saves what a converter prints in UTF-16.
   if (first >= kLeastByteOfUtf16Mark || first == 0 || second == 0) {
