@@ -245,9 +245,10 @@ Result<void> SurveySession::Close() {
   TheSurveyState().checkLossOfLock = false;
   TheSurveyState().sessionOpen = false;
   StopDataCollection();
-  const bool isFull = !TheVectorFile().SecureVectorFile() && IsVolumeFull();
-  if (!TheVectorFile().CloseVectorFile())
+  const bool isStored = TheVectorFile().SecureVectorFile(), isFull = IsVolumeFull();
+  if (!TheVectorFile().CloseVectorFile() || !isStored) {
     return FailureOf(isFull ? TextId::WriteErrorNoSpace : TextId::WriteErrorGeneral);
+  }
   return {};
 }
 

@@ -137,20 +137,30 @@ INSTANTIATE_TEST_SUITE_P(, FullVolume,
                                                       "Out of data memory. Logging stopped"}),
                          [](const auto& test) { return test.param.name; });
 
-struct SlowFullCard : SurveyMishaps, testing::WithParamInterface<bool> {};
+struct SlowCard : SurveyMishaps {
+  /// Some of its points wait for each other.
+  void BeginLine() {
+    WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+    PlugInReceiver(Standing());
+    StartIn(ReceiverMode::RealTime);
+    StartSurvey("Kinematic");
+    fileName = TheVectorFile().FileName().value();
+    writeWatch.emplace([this](const std::filesystem::path& file) {
+      if (file.filename() == fileName) Advance(6500ms);
+    });
+    Screen().Press(Key::Survey);
+    ASSERT_TRUE(RunUntil([] { return TheVectorFile().RecordCount() >= 20; }));
+  }
+
+  std::string fileName;
+  std::optional<WriteWatch> writeWatch;
+};
+
+struct SlowFullCard : SlowCard, testing::WithParamInterface<bool> {};
 
 TEST_P(SlowFullCard, KeepsThePointsOfALineForWhichItHasRoom) {
   const bool isFilledByOthers = GetParam();
-  WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
-  PlugInReceiver(Standing());
-  StartIn(ReceiverMode::RealTime);
-  StartSurvey("Kinematic");
-  const std::string name = TheVectorFile().FileName().value();
-  const WriteWatch slowCard([&](const std::filesystem::path& file) {
-    if (file.filename() == name) Advance(6500ms);
-  });
-  Screen().Press(Key::Survey);
-  ASSERT_TRUE(RunUntil([] { return TheVectorFile().RecordCount() >= 20; }));
+  BeginLine();
   FillVolume(Volume::Internal, isFilledByOthers ? 5000 : 100'000);
   int counted = 0;
   const auto hasEnded = [&] {
@@ -170,11 +180,25 @@ TEST_P(SlowFullCard, KeepsThePointsOfALineForWhichItHasRoom) {
     EXPECT_EQ(Screen().Shows("Could Not be Saved"), Screen().Shows("the volume is full"));
   }
   EXPECT_EQ(isToldWhy, isFilledByOthers);
-  EXPECT_EQ(std::ssize(ReadVectorFileInTheOffice(PathOf(name)).points), counted);
+  EXPECT_EQ(std::ssize(ReadVectorFileInTheOffice(PathOf(fileName)).points), counted);
 }
 
 INSTANTIATE_TEST_SUITE_P(, SlowFullCard, testing::Bool(),
                          [](const auto& test) { return test.param ? "FilledByOthers" : "FilledByTheLine"; });
+
+TEST_F(SlowCard, TellsWhenItFailsAfterItHadNoRoomForAllPoints) {
+  BeginLine();
+  FillVolume(Volume::Internal, 5000);
+  ASSERT_TRUE(WaitForAlarm("Out of data memory. Logging stopped", 10min));
+  RunFor(2s);
+  AcknowledgeAlarms();
+  FillVolume(Volume::Internal, kPlenty);
+  const SyncWatch broken([this](const std::filesystem::path& file) {
+    if (file.filename() == fileName) throw MediumFailure();
+  });
+  EndSurvey();
+  Screen().ExpectTexts({"General error"});
+}
 
 TEST_F(SurveyMishaps, EachSurveyTellsThatSpaceRunsLow) {
   PlugInReceiver(Standing());
