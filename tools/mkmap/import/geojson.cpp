@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "base/text.h"
 #include "tools/mkmap/import/coordinate_systems.h"
@@ -44,14 +45,14 @@ class CrsCheck {
  public:
   Result<void> operator()(const Json& object) {
     const std::string name = NameOfCrs(MemberOf(object, "crs"));
-    if (name.empty() || name == accepted_) return {};
+    if (name.empty() || accepted_.contains(name)) return {};
     if (Result<void> checked = CheckIsNearWgs84(name); !checked) return checked;
-    accepted_ = name;
+    accepted_.insert(name);
     return {};
   }
 
  private:
-  std::string accepted_;  ///< Looking one up takes a while, and each feature may name it.
+  std::set<std::string> accepted_;  ///< Looking one up takes a while, and each feature may name it.
 };
 
 template <typename T>
