@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "core/alarms/alarm_distances.h"
+#include "kit/controls.h"
 #include "shell/alarms/alarm_distance_list.h"
 #include "shell/alarms/alarm_popup.h"
 #include "tests/support/shell/test_shell.h"
@@ -80,6 +81,23 @@ TEST_F(AlarmScreens, TakeNoKeyOrTapThatWasMeantForWhatTheyCover) {
   screen.Advance(kTimeToRead);
   screen.Tap(kScreenRect.Centre());
   EXPECT_EQ(Pump(), std::nullopt);
+}
+
+TEST_F(AlarmScreens, LeaveTheInputPanelAsItIsUnderTheFingerThatGoesOnTyping) {
+  UpdateRecordingStoppedAlarm(true);
+  for (const int top : {30, 250}) {
+    SCOPED_TRACE(top);
+    const auto& field = screen.Open<KitWindow>().Add<KitEditString>(Rect::At({9, top}, 200, 24), "", 8);
+    screen.TapText("abc");
+    const Rect place = TheDesktop().InputPanel().Bounds();
+    for (const char* const letter : {"m", "a", "s", "t"}) {
+      EXPECT_EQ(Pump(), AlarmType::AlarmRecordingStopped);
+      EXPECT_EQ(TheDesktop().InputPanel().Bounds(), place);
+      screen.ExpectTidy("shell-alarm-while-typing");
+      screen.TapText(letter);
+    }
+    EXPECT_EQ(field.GetText(), "mast");
+  }
 }
 
 TEST_F(AlarmScreens, CallTheUserToTheWindowAlsoWithTheBeeperOff) {

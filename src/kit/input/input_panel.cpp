@@ -29,12 +29,17 @@ KitInputPanel::KitInputPanel() : KitWidget(kAtBottom, Frame::Thin) {
 }
 
 void KitInputPanel::ShowFor(KitWidget& field) {
-  if (!SipShown()) layer_ = Layer::Capitals;
+  if (field_ && !SipShown()) Hide();
   if (field_.Get() != &field) ++fieldNumber_;
   field_ = field;
   const Rect place = field.Bounds();
   const bool below = place.top > kScreenHeight / 2 || (place.Overlaps(kAtBottom) && !place.Overlaps(kAtTop));
   Resize(below ? kAtTop : kAtBottom);
+}
+
+void KitInputPanel::Hide() {
+  field_ = {};
+  layer_ = Layer::Capitals;
 }
 
 Rect KitInputPanel::Beside(Rect window) const {

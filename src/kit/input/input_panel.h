@@ -12,8 +12,9 @@ class KitInputPanel final : public KitWidget {
   KitInputPanel();
 
   /// Shows the panel in the half of the screen that `field` is not in, until Hide or until the field loses the focus.
+  /// It begins with capitals, unless it only comes back from a window that has closed while it was shown for that.
   void ShowFor(KitWidget& field);
-  void Hide() { field_ = {}; }
+  void Hide();
   bool SipShown() const { return field_ && field_->HasFocus(); }
   /// Where a pen that goes on tapping the panel's keys does not meet `window`: moved, and cut if it is too high.
   Rect Beside(Rect window) const;

@@ -38,9 +38,12 @@ AlarmPopup::AlarmPopup(const AlarmRecord& alarm)
   if (featureType) {
     AddQuestion(*featureType);
   } else {
+    if (interruptsTyping_) {
+      // The user goes on typing: without the panel "-" and some letters would be function keys.
+      Resize(TheDesktop().InputPanel().Beside(kNoticeArea));
+      TheDesktop().InputPanel().ShowFor(*this);
+    }
     AddAlarmText(*this, Client().Inset(kMargin), std::string(alarm.text.View()));
-    // The user goes on typing: without the panel "-" and some letters would be function keys.
-    if (interruptsTyping_) TheDesktop().InputPanel().ShowFor(*this);
   }
 }
 
