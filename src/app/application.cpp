@@ -204,7 +204,7 @@ void Application::StartAfresh() {
   if (logged) jobs_.Job()->logger.PauseLogging(SleepWatch::Instance().TimeSlept());
   // The mode that always records goes on in another file, but the time between is lost.
   const bool recorded =
-      ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing && TheRawDataRecorder().IsRecording();
+      ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing && TheRawDataRecorder().FileName();
   positioning_->StartAfresh();
   timer_.GiveReceiverTime();
   if (surveyed || logged || recorded) RaiseSleptAlarm();

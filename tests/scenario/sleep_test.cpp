@@ -170,8 +170,19 @@ TEST_F(Asleep, TheModeThatAlwaysRecordsTellsOfTheGap) {
   PlugInReceiver(Carried());
   StartIn(ReceiverMode::PostProcessing);
   RunFor(20s);
-  SleepAndWake(0, 2h);
+  for (int time = 0; time < 3; ++time) {
+    SleepAndWake(0, 2h);
+    RunFor(3s);
+  }
   ExpectOneAlarm();
+}
+
+TEST_F(Asleep, TheModeThatAlwaysRecordsTellsOfNoGapWithoutAReceiver) {
+  WithStoredData([] { WriteSettings(setting::ReceiverMode, ReceiverMode::PostProcessing); });
+  StartAtPage();
+  SleepAndWake(0, 2h);
+  RunFor(5s);
+  EXPECT_FALSE(Screen().Front<AlarmPopup>());
 }
 
 TEST_F(Asleep, ARoadWaitsUntilTheUserGoesOn) {

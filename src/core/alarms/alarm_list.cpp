@@ -73,6 +73,13 @@ void PostAlarmNotice(const AlarmRecord& alarm) {
   pending.insert(IsUrgent(alarm) ? std::ranges::find_if_not(pending, IsUrgent) : pending.end(), alarm);
 }
 
+void DropAlarmNotice(const AlarmRecord& alarm) {
+  const Lock lock = LockGlobalData();
+  std::erase_if(Lists().pendingAlarmList, [&alarm](const AlarmRecord& notice) {
+    return notice.type == alarm.type && notice.reference == alarm.reference && notice.text == alarm.text;
+  });
+}
+
 bool HearAlarmNotice() {
   const Lock lock = LockGlobalData();
   std::deque<AlarmRecord>& pending = Lists().pendingAlarmList;

@@ -68,6 +68,8 @@ std::vector<AlarmRecord> GetActiveAlarms();
 /// Whether it tells that a recording, or the like, has ended. The user hears of that before anything else.
 bool IsUrgent(const AlarmRecord& alarm);
 void PostAlarmNotice(const AlarmRecord& alarm);
+/// For a notice that the user has read: the same text, raised again meanwhile, need not be shown as well.
+void DropAlarmNotice(const AlarmRecord& alarm);
 /// The oldest waiting notice whose alarm is still active, and that is urgent if one is; those of alarms that have gone
 /// are dropped.
 std::optional<AlarmRecord> TakeAlarmNotice(bool urgentOnly = false);

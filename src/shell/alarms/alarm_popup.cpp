@@ -66,16 +66,13 @@ bool AlarmPopup::OnKey(Key key) {
   const bool isTyped = TypedCharacter(key) || key == Key::Backspace;
   if (!IsEnabled() && (asks_ || !isTyped)) return true;
   if (asks_) return (interruptsTyping_ && IsFunctionKey(key)) || PopupWindow::OnKey(key);
-  if (!IsEnabled()) PostAlarmNotice(alarm_);
+  IsEnabled() ? DropAlarmNotice(alarm_) : PostAlarmNotice(alarm_);
   Destroy();
   if (isTyped) TheDesktop().PostKey(key);  // It belongs to what the user is typing below.
   return true;
 }
 
-bool AlarmPopup::OnTap(Point) {
-  if (!asks_) Destroy();
-  return true;
-}
+bool AlarmPopup::OnTap(Point) { return asks_ || OnKey(Key::Enter); }
 
 void AlarmPopup::OnFocusLost() {
   PostAlarmNotice(alarm_);  // The user may not have seen it yet.
