@@ -397,8 +397,8 @@ class DayOfMishaps : public RecordingDay {
   void CloseMessages() {
     while (Screen().Front<AlarmPopup>() || Screen().Front<MessageDialog>()) {
       for (const char* loss : {"Cannot", "stopped", "STOPPED", "Error"}) isToldOfALoss_ |= Screen().Shows(loss);
-      Screen().Refresh();
       Screen().Press(Key::Enter);
+      if (Screen().Front<AlarmPopup>()) Screen().Refresh();
     }
   }
 

@@ -47,9 +47,8 @@ TestScreen& TestApp::StartAtPage(PageId page) {
 
 void TestApp::AcknowledgeAlarms() {
   while (Screen().Front<AlarmPopup>()) {
-    Screen().Refresh();
-    // It may just have been over, and the key is not for what lies beneath.
-    if (Screen().Front<AlarmPopup>()) Screen().Press(Key::Enter);
+    Screen().Press(Key::Enter);
+    if (Screen().Front<AlarmPopup>()) Screen().Refresh();  // If it then closes by itself, no key may follow.
   }
 }
 
