@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "base/code_page.h"
 #include "core/alarms/alarms.h"
 #include "core/navigate/clear_memory.h"
 #include "jobs/register_jobs.h"
@@ -135,8 +136,8 @@ void Application::LoadCustomLanguage() {
 bool Application::StartStores() {
   const Result<bool> found = StartDataStores(ApplyLanguageSetting);
   if (!found) {
-    ReportFailure(found.Error());
-    return FailStart(FormatText(TextId::CannotOpenFile, kMemoryFileName));
+    const std::string reason = Utf8ToWindows1252(found.Error().message);
+    return FailStart(FormatText(TextId::CannotOpenFile, kMemoryFileName) + '$' + reason);
   }
   if (!*found) SetInitialMapZoom();
   if (commandLine_.noScreenFlag) OverrideSettingsForNoScreen();

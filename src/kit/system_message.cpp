@@ -13,7 +13,7 @@ namespace {
 class SystemMessageBox final : public KitDialog {
  public:
   SystemMessageBox(std::string_view text, std::string_view caption)
-      : KitDialog(kScreenRect.Centred(216, 140), caption) {
+      : KitDialog(kScreenRect.Centred(216, 176), caption) {
     Rect room = Client().Inset(8);
     Add<KitTextButton>(room.CutBottom(24).Centred(80, 24), "OK", [this] { Destroy(); });
     icon_ = room.CutLeft(36);

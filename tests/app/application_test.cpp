@@ -116,7 +116,7 @@ TEST_F(ApplicationThreads, NeedsABaseMap) {
 TEST_F(ApplicationThreads, NeverReplacesStoredDataThatItCannotRead) {
   ASSERT_EQ(mkfifo(PathOf(kMemoryFileName).c_str(), 0600), 0);
   testing::internal::CaptureStderr();
-  Start().ExpectTexts({"Error", "Cannot", "open file", "MEMORY.DAT"});
+  Start().ExpectTexts({"Error", "Cannot", "open file", "MEMORY.DAT", "not a"});
   Screen().ExpectTidy("app-unreadable-memory");
   Screen().Press(Key::Enter);
   EXPECT_EQ(Exit(), Outcome::StartFailed);
