@@ -51,8 +51,9 @@ class ControlPointScreen : public FormScreen, public UnsavedChanges {
 
   bool ConfirmLeaving() override {
     if (!IsElevationDue()) return true;
-    if (!ConfirmElevation()) return false;  // It can still be typed.
-    MoveTo(ShownMark());
+    const GeodeticPosition mark = ShownMark();
+    if (!ConfirmElevation(mark)) return false;  // It can still be typed.
+    MoveTo(mark);
     return true;
   }
 
@@ -97,11 +98,11 @@ class ControlPointScreen : public FormScreen, public UnsavedChanges {
   bool IsElevationDue() const { return ofFix_.elevation && !ofFix_.place; }
 
   /// A fix has it only for the ground that it stands on.
-  bool ConfirmElevation() const {
+  static bool ConfirmElevation(const GeodeticPosition& mark) {
     constexpr double kSameGround = 1;  // Metres.
-    const double metres = MetresBetween(ShownMark(), LastMark());
+    const double metres = MetresBetween(mark, LastMark());
     if (IsPositionFixed() && metres <= kSameGround) return true;
-    const std::string elevation = FormatSurveyLength(ToDisplayDatum(ShownMark()).height);
+    const std::string elevation = FormatSurveyLength(ToDisplayDatum(mark).height);
     return AskOnTheSpot(FormatText(TextId::AskElevationOfFix, elevation, GetSolutionTypeLabel(), FormatWay(metres)));
   }
 

@@ -730,6 +730,16 @@ TEST_F(BaseStationTest, AControlPointsElevationIsNotTakenFromAFixUnasked) {
   EXPECT_EQ(GetControlPoint("NEW1").value().mark.value().height, 55);
 }
 
+TEST_F(BaseStationTest, AControlPointGetsTheElevationThatTheQuestionHasNamed) {
+  Begin();
+  StandAt({At(0, 0), kHeight});
+  MakeAControlPointWithoutElevation();
+  Screen().ExpectTexts({"59.931m"});
+  StandAt({At(0, 0), kHeight + 2});
+  AnswerYes();
+  EXPECT_NEAR(GetControlPoint("NEW1").value().mark.value().height, 59.931, 0.001);
+}
+
 TEST_F(BaseStationTest, AControlPointIsTypedInTheOfficeWithoutItsElevation) {
   StartAtPage();
   MakeAControlPointWithoutElevation();
