@@ -1442,7 +1442,7 @@ TEST_F(SurveyMishaps, TheProgramEndsWithoutTheLastPointsOnlyWhenTheUserSaysSo) {
   }
 }
 
-TEST_F(SurveyMishaps, ARealTimeSurveyDoesNotRepeatTheAlarmOfAMissingAntenna) {
+TEST_F(SurveyMishaps, TheModeThatAlwaysRecordsRepeatsTheAlarmOfAMissingAntennaButARealTimeSurveyDoesNot) {
   PlugInReceiver(Standing());
   Receiver().ConnectExternalAntenna(false);
   StartIn(ReceiverMode::RealTime);
@@ -1450,13 +1450,7 @@ TEST_F(SurveyMishaps, ARealTimeSurveyDoesNotRepeatTheAlarmOfAMissingAntenna) {
   StartSurvey("Logging Point");
   Screen().Press(Key::Survey);
   EXPECT_FALSE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
-}
-
-TEST_F(SurveyMishaps, TheModeThatAlwaysRecordsRepeatsTheAlarmOfAMissingAntenna) {
-  PlugInReceiver(Standing());
-  Receiver().ConnectExternalAntenna(false);
-  StartIn(ReceiverMode::RealTime);
-  ASSERT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
+  EndSurvey();
   OpenFromMenu("Receiver Mode");
   Choose({"Receiver Mode", "Post-processing"});
   EXPECT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
