@@ -168,13 +168,14 @@ void BaseStationSetupScreen::Start() {
   }
   if (!ConfirmLackOfMark()) return;
   const GeodeticPosition mark = Mark();
-  constexpr double kPlausible = 100;  // Metres. Farther off, it is a slip of the keys, or the mark of another day.
+  const bool isFixed = IsPositionFixed();  // A fix that comes while a question is open makes the mark no better.
+  constexpr double kPlausible = 100;       // Metres. Farther off, it is a slip of the keys, or the mark of another day.
   if (!ConfirmDistance(mark, *current, kPlausible)) return;
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();
   if (isKnown && !ConfirmMove(site, mark)) return;
-  if (isKnown && !IsPositionFixed()) plan_.notFixed.Add(plan_.ofFix);
-  const bool isSurveyed = isKnown ? !plan_.notFixed.Any() : IsPositionFixed();
+  if (isKnown && !isFixed) plan_.notFixed.Add(plan_.ofFix);
+  const bool isSurveyed = isKnown ? !plan_.notFixed.Any() : isFixed;
   const bool keepsMark = (isKnown || IsNewSite(site)) && ConfirmFixAsControlPoint(isSurveyed);
   if (HasSleptSince(asleep)) return;  // The antenna may have been carried off with a question open.
 

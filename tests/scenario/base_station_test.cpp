@@ -651,6 +651,18 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
   }
 }
 
+TEST_F(BaseStationTest, APositionIsNotFixedByAFixThatComesDuringAQuestion) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1", "Current Position", "Current Position", "Start"});
+  Screen().ExpectTexts({"Control Point PIL1 already exist. Replace it?"});
+  StandAt({At(30, 40), kHeight}, 2s);
+  AnswerYes();
+  ExpectMessage("not Fixed");
+  EXPECT_EQ(GetControlPoint("PIL1").value().mark.value().height, 55) << "the offered answer is No";
+}
+
 TEST_F(BaseStationTest, SendsTheCurrentPositionAsThatOfAControlPointOnlyWithConsent) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   WriteText(PathOf("ctrlpnt.dat"), "PIL1\tPillar\t43.735\t7.42\r\n");  // The office has forgotten the height.
