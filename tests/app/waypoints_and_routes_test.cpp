@@ -139,9 +139,13 @@ class WaypointsAndRoutes : public testing::Test, public TestApp {
     const int leg = GetTrackBackPoint().value();
     EXPECT_GT(leg, 0);
     Menu("Routes");
-    Menu("Advance Leg");
-    AnswerQuestion(Screen(), Answer::Yes);
-    EXPECT_EQ(GetTrackBackPoint(), leg + 1);
+    for (const bool isPassedMeanwhile : {true, false}) {
+      SetTrackBackPoint(leg);
+      Menu("Advance Leg");
+      if (isPassedMeanwhile) SetTrackBackPoint(leg + 1);
+      AnswerQuestion(Screen(), Answer::Yes);
+      EXPECT_EQ(GetTrackBackPoint(), leg + 1);
+    }
     Menu("Deactivate");
     Screen().Press({Key::Enter, Key::Down});
     EXPECT_FALSE(IsTrackBackActive());

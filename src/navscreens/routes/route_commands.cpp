@@ -32,8 +32,8 @@ void DeactivateBacktrack() {
 }
 
 void AdvanceBacktrack() {
-  if (!AskQuestion(TextId::AskAdvanceTrackPoint, TextId::Warning)) return;
-  if (const std::optional<int> leg = GetTrackBackPoint()) SetTrackBackPoint(*leg + 1);
+  const std::optional<int> leg = GetTrackBackPoint();  // The unit may pass the point while the question is open.
+  if (leg && AskQuestion(TextId::AskAdvanceTrackPoint, TextId::Warning)) SetTrackBackPoint(*leg + 1);
 }
 
 bool MakeRouteOfTrack() {
@@ -42,7 +42,8 @@ bool MakeRouteOfTrack() {
 }
 
 void SaveTrackToRoute() {
-  MakeRouteOfTrack() ? SaveStoresOrWarn() : ShowMessage(TextId::CouldNotBeSaved, TextId::TrackRoute);
+  if (!MakeRouteOfTrack()) return ShowMessage(TextId::CouldNotBeSaved, TextId::TrackRoute);
+  SaveStoresOrWarn();
 }
 
 void AskAndDeleteRoute(int route) {

@@ -94,10 +94,11 @@ bool PendingWaypoint::PrepareNewSlot(std::string_view base) {
 }
 
 std::optional<int> PendingWaypoint::Store() const {
-  const std::optional<int> namesake = FindOtherWaypointByName(*this);
-  if (namesake && !ConfirmReplacing(*namesake, name)) return std::nullopt;
+  std::optional<int> target = FindOtherWaypointByName(*this);
+  if (target && !ConfirmReplacing(*target, name)) return std::nullopt;
 
-  std::optional<int> target = namesake ? namesake : FindEditedWaypoint(*this);
+  target = FindOtherWaypointByName(*this);  // Anew: a host may have deleted it meanwhile, and filled its slot.
+  if (!target) target = FindEditedWaypoint(*this);
   if (target) {
     PutWaypoint(MakeRecord(*this), *target);
   } else {

@@ -43,6 +43,7 @@ bool AskAndDeleteWaypoint(int slot) {
   const std::optional<WaypointName> name = GetWaypointName(slot);
   if (!name || !AskQuestion(FormatText(TextId::AskDelete, *name), TextId::Warning)) return false;
   if (IsWaypointOnAnyWay(slot) && !AskQuestion(TextId::AskWaypointUsedInRoute, TextId::Attention)) return false;
+  if (GetWaypointName(slot) != name) return false;  // A host may have put another one there meanwhile.
   if (GetWaypointUse(slot) & kUsedByGoTo) CancelGoTo();
   RemoveWaypointFromRoutes(slot);
   const bool deleted = DeleteWaypoint(slot);

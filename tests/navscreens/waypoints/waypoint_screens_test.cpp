@@ -143,13 +143,31 @@ TEST_F(WaypointScreens, TakingAnothersNameOverwritesThatOneAndMovesItsRoute) {
 
 TEST_F(WaypointScreens, AWaypointThatAHostReplacedMeanwhileTakesNoOthersPlace) {
   const int slot = AddAt("GATE", 300, 0);
+  LatLon well;
+  const auto replace = [&](std::string_view name) {
+    DeleteWaypoint(slot);
+    ASSERT_EQ(AddAt(name, 100, 0), slot);
+    well = Stored(name).position;
+  };
   Edit(slot);
-  DeleteWaypoint(slot);
-  ASSERT_EQ(AddAt("WELL", 100, 0), slot);
-  const LatLon well = Stored("WELL").position;
+  replace("WELL");
   screen.TapText("Save");
   EXPECT_EQ(Stored("WELL").position, well);
   EXPECT_NE(Stored("GATE").position, well);
+
+  // Also during the question whether it may go.
+  screen.Do([slot] { AskAndDeleteWaypoint(slot); });
+  replace("TREE");
+  AnswerQuestion(screen, Answer::Yes);
+  EXPECT_TRUE(FindWaypointByName("TREE"));
+  Edit(*FindWaypointByName("GATE"));
+  screen.Press(Key::Down, 2);
+  Enter("TREE");
+  screen.TapText("Save");
+  replace("POST");
+  AnswerQuestion(screen, Answer::Yes);
+  EXPECT_EQ(Stored("POST").position, well);
+  EXPECT_NE(Stored("TREE").position, well);
 }
 
 TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
