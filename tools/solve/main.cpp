@@ -1,8 +1,8 @@
 #include <iostream>
 #include <map>
 
-#include "platform/files/file.h"
 #include "tools/command_line.h"
+#include "tools/sky/text_file.h"
 #include "tools/solve/report.h"
 #include "tools/solve/solver.h"
 
@@ -27,9 +27,9 @@ Result<EngineInput> ReadInput(const Arguments& arguments) {
       sky::ReadRecording(arguments.roverFile, arguments.navigationFile, arguments.sbasFile);
   if (!rover) return rover.Error();
   if (arguments.baseFile.empty()) return EncodeInput(*rover);
-  Result<Bytes> base = ReadWholeFile(arguments.baseFile);
+  const Result<std::string> base = sky::ReadWholeFile(arguments.baseFile);
   if (!base) return base.Error();
-  return EncodeInput(*rover, std::move(*base));
+  return EncodeInput(*rover, Bytes(base->begin(), base->end()));
 }
 
 Result<void> Run(Arguments arguments) {

@@ -147,6 +147,11 @@ TEST_F(SolveOptions, GiveRtkWithABaseAndTheSameSolutionsInEveryRun) {
   for (const auto& [status, errors] : Score(session_.truth, run)) EXPECT_THAT(status, testing::AnyOf("float", "fixed"));
   EXPECT_THAT(run.errors, testing::MatchesRegex("[0-9]+ of [0-9]+ epochs solved: [^\n]*\n"));
   EXPECT_EQ(session_.Solve({"--base", base_, "--mode", "rtk"}).output, run.output);
+  const std::string solve = BuildPath("bin/plotvista-solve");
+  const CommandResult piped =
+      RunCommand({"sh", "-c", R"(cat "$3" | "$0" --rover "$1" --nav "$2" --base /dev/stdin --mask 10)", solve,
+                  session_.File("rover.obs"), session_.File("nav.rnx"), base_});
+  EXPECT_EQ(piped.output, run.output) << piped.errors;
 }
 
 TEST_F(SolveOptions, FastCarriesRtkForwardWhenTheBaseFallsSilentAndThenTakesWhatIsLeft) {
