@@ -105,7 +105,8 @@ void UseMap(const MapSlot& slot, const MapCatalogEntry& file) {
     return ShowError(FormatText(TextId::InvalidFile, file.name));
   }
   if (!TheShell().ConfirmEndOfActivities()) return;
-  if (!TheShell().SaveAll()) return ShowError(TextId::CouldNotBeSaved);  // The restart would bring the old map back.
+  const Result<void> saved = TheShell().SaveAll();  // Or the restart would bring the old map back.
+  if (!saved) return ShowError(TextId::CouldNotBeSaved, saved.Error().message);
   StoreChoice(slot, file);
   // The storage may have been changed since it was opened, and have another job of that name.
   const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;

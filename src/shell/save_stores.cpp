@@ -5,8 +5,10 @@
 
 namespace plotvista {
 
-void SaveStoresOrWarn() {
-  if (const Result<void> saved = SaveMemoryFile(); !saved) ShowError(TextId::CouldNotBeSaved, saved.Error().message);
+bool SaveStoresOrWarn() {
+  const Result<void> saved = SaveMemoryFile();
+  if (!saved) ShowError(TextId::CouldNotBeSaved, saved.Error().message);
+  return static_cast<bool>(saved);
 }
 
 }  // namespace plotvista

@@ -3,6 +3,6 @@
 namespace plotvista {
 
 /// Writes the stores to "MEMORY.DAT", and tells the user when that fails.
-void SaveStoresOrWarn();
+bool SaveStoresOrWarn();
 
 }  // namespace plotvista

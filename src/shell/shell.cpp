@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "base/code_page.h"
 #include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "platform/failure_log.h"
@@ -66,9 +67,11 @@ bool Shell::ConfirmEndOfActivities() const {
   return std::ranges::all_of(activities_, [](const Condition& mayEnd) { return mayEnd(); });
 }
 
-bool Shell::SaveAll() const {
+Result<void> Shell::SaveAll() const {
   const auto failed = std::ranges::count_if(recordings_, [](const Condition& save) { return !save(); });
-  return SaveMemoryFile() && failed == 0;
+  Result<void> saved = SaveMemoryFile();
+  if (saved && failed > 0) return Failure{Windows1252ToUtf8(Text(TextId::ErrorWritingFile))};
+  return saved;
 }
 
 void Shell::AskToEnd(const Action& end) {

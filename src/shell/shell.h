@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/result.h"
 #include "base/singleton.h"
 #include "core/store/setting_values.h"
 #include "kit/desktop.h"
@@ -68,7 +69,7 @@ class Shell : public Singleton<Shell> {
   /// `save` puts on its medium what is being recorded, and is false when that fails.
   void RegisterRecording(Condition save) { recordings_.push_back(std::move(save)); }
   /// All recordings and the stores, before the program ends: while the user can still make room for what would be lost.
-  bool SaveAll() const;
+  Result<void> SaveAll() const;
   /// Calls `end`, which ends the program, unless the user would rather go on with an activity or save what could not be
   /// saved. Closing the window once more, while a question is open, asks no other.
   void AskToEnd(const Action& end);

@@ -587,6 +587,23 @@ TEST(JobScenario, ANewJobTellsWhyItsLibrariesCannotBeMade) {
   unit.Screen().ExpectTexts({"Not enough space"});
 }
 
+TEST(JobScenario, TellsThatAFullCardTakesNoJobAndNoFeature) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  unit.FillVolume(Volume::Card, 0);
+  unit.OpenFromMenu("New Job");
+  unit.Screen().Press(Key::Enter);
+  unit.Choose({"TUTORIAL.QPF", "Real-time"});
+  unit.Screen().ExpectTexts({"Cannot create file JOB2.QPJ", "Not enough space"});
+  unit.Screen().ExpectTidy("job-card-full");
+  unit.Screen().Press(Key::Enter);
+  unit.OpenFromMenu("Open Job");
+  unit.Choose({"JOB1.QPJ", "Str Light"});
+  unit.Screen().ExpectTexts({"Cannot update file JOB1.QPJ", "Not enough space"});
+}
+
 TEST(JobScenario, GoesOnOnceTheUserHasMadeRoomInsteadOfEndingTheProgram) {
   for (const bool isMadeInTheOffice : {false, true}) {
     FedUnit unit;

@@ -181,11 +181,12 @@ void EditFeature(FeatureId feature) {
   ActiveJob& job = TheOpenJob();
   if (job.logger.GetCurrentFeature() == feature) return ShowCurrentFeature();
   const std::string fileName = job.file.name;  // The job may have to go on in another.
+  const Volume volume = job.file.volume;
   if (!AskToEndFeature()) return;
   const bool isResumed = job.logger.ResumeFeature(feature);
   if (isResumed) job.pendingLogFeature = feature;
   ShowCurrentFeature();
-  if (!isResumed) ShowError(FormatText(TextId::CannotUpdateFile, fileName));
+  if (!isResumed) ShowRefusedFile(TextId::CannotUpdateFile, fileName, volume);
 }
 
 }  // namespace plotvista

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/store/memory_file.h"
 #include "core/store/settings.h"
 #include "core/store/storage_volume.h"
 #include "jobs/files/data_files.h"
@@ -15,6 +14,7 @@
 #include "mapstore/container/map_containers.h"
 #include "platform/files/names.h"
 #include "receiver/solution/base_output.h"
+#include "shell/save_stores.h"
 
 namespace plotvista {
 namespace {
@@ -83,17 +83,14 @@ void CreateJob(const std::string& name, const std::string& library, Volume libra
   switch (store.NewJob(name, library, mode, libraryVolume)) {
     case JobOutcome::Opened: return ShowFirstFeatureScreen(*store.Job());
     case JobOutcome::CannotRead: return ShowError(FormatText(TextId::CannotOpenFile, library));
-    case JobOutcome::CannotCreate: return ShowError(FormatText(TextId::CannotCreateFile, JobFileNameOf(name)));
+    case JobOutcome::CannotCreate:
+      return ShowRefusedFile(TextId::CannotCreateFile, JobFileNameOf(name), GetStorageVolume());
   }
 }
 
-bool HasRoomForLibraries() {
-  constexpr std::uint64_t kBothLibraries = 4096;
-  return QueryVolumeSpace(GetStorageVolume()).value_or(VolumeSpace()).freeBytes >= kBothLibraries;
-}
-
 void ChooseLibraryAndMode(const std::string& jobName) {
-  if (!CreateBuiltInLibraries()) ShowError(HasRoomForLibraries() ? TextId::ErrorWritingFile : TextId::NotEnoughSpace);
+  if (!CreateBuiltInLibraries())
+    ShowError(IsFull(GetStorageVolume()) ? TextId::NotEnoughSpace : TextId::ErrorWritingFile);
   const auto chooseMode = [jobName](const std::string& library, Volume volume) {
     TheDesktop().Add<JobModeScreen>([=](JobMode mode) { CreateJob(jobName, library, volume, mode); });
   };
@@ -138,11 +135,10 @@ void OpenJob(const std::string& fileName, Volume volume) {
   MapCatalogs::Instance().ListDetailMaps();  // The job's may have come with its card just now.
   const MapCatalogEntry* const map = mayRestart ? FindMapOfJob(fileName, volume) : nullptr;
   if (map && !IsPresentMap(*map)) {
-    if (SaveMemoryFile()) {
+    if (SaveStoresOrWarn()) {
       LinkMapOfJob(fileName, *map);
       return RestartWithoutStartUpScreens();
     }
-    ShowError(TextId::CouldNotBeSaved);  // The job opens on the present map.
   }
   JobStore& store = JobStore::Instance();
   if (ShowPleaseWait([&] { return store.OpenJob(fileName, volume); }) != JobOutcome::Opened) {
@@ -195,7 +191,7 @@ void TakeJobWaypoints() {
   const std::vector<WaypointName> news = waypoints->NewsOfStoredOnes();
   const bool replace = !news.empty() && AskToReplace(news);
   const JobWaypoints::Outcome outcome = waypoints->Take(replace);
-  if (!SaveMemoryFile()) return ShowError(TextId::CouldNotBeSaved);
+  if (!SaveStoresOrWarn()) return;
   if (outcome <= JobWaypoints::Outcome::Errors) waypoints->MarkAsTaken();
   ReportOutcome(outcome, waypoints->FileName());
 }

@@ -15,7 +15,8 @@ constexpr Rect kPdopField{66, 225, 117, 275};
 constexpr Rect kSolutionField{122, 225, 235, 275};
 constexpr int kGapAboveFields = 5;
 
-void ShowCannotUpdate(std::string_view fileName) { ShowError(FormatText(TextId::CannotUpdateFile, fileName)); }
+/// Less than a small job takes, with its feature library.
+constexpr std::uint64_t kFullBelowFreeBytes = 4096;
 
 }  // namespace
 
@@ -51,6 +52,17 @@ FixQualityTexts FormatFixQualityTexts() {
   return {Format("%d%s", fix->satellitesUsed, fix->sbas ? " W" : ""), Format("%.1f", double{fix->pdop})};
 }
 
+bool IsFull(Volume volume) {
+  const std::optional<VolumeSpace> space = QueryVolumeSpace(volume);
+  return space && space->freeBytes < kFullBelowFreeBytes;
+}
+
+void ShowRefusedFile(TextId what, std::string_view fileName, Volume volume) {
+  std::string text = FormatText(what, fileName);
+  if (IsFull(volume)) text.append("$").append(Text(TextId::NotEnoughSpace));
+  ShowError(text);
+}
+
 void CloseJobScreens() {
   bool reached = false;
   for (KitWindow* window : TheDesktop().Windows()) {
@@ -76,14 +88,14 @@ bool ReopenJobForAppend(std::optional<FeatureId> edited) {
   JobStore& store = JobStore::Instance();
   const auto reopen = [&] { return store.ReopenForAppend(edited); };
   if (store.IsFileOpen() ? reopen() : ShowPleaseWait(reopen)) return true;
-  ShowCannotUpdate(store.Job()->file.name);
+  ShowRefusedFile(TextId::CannotUpdateFile, store.Job()->file.name, store.Job()->file.volume);
   return false;
 }
 
 void EndCurrentFeature(ActiveJob& job) {
   job.pendingLogFeature.reset();
   job.lastEndedFeature = job.logger.GetCurrentFeature();
-  if (!job.logger.EndFeature()) ShowCannotUpdate(job.file.name);
+  if (!job.logger.EndFeature()) ShowRefusedFile(TextId::CannotUpdateFile, job.file.name, job.file.volume);
 }
 
 bool AskToEndFeature() {
@@ -99,7 +111,8 @@ void CloseOpenJob() {
   if (!store.IsJobOpen()) return;
   CloseJobScreens();
   const std::string fileName = store.Job()->file.name;
-  if (!store.CloseJob()) ShowCannotUpdate(fileName);
+  const Volume volume = store.Job()->file.volume;
+  if (!store.CloseJob()) ShowRefusedFile(TextId::CannotUpdateFile, fileName, volume);
 }
 
 bool AskToEndJob() {

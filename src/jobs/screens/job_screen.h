@@ -36,6 +36,11 @@ struct FixQualityTexts {
 };
 FixQualityTexts FormatFixQualityTexts();
 
+/// Of room for a job.
+bool IsFull(Volume volume);
+/// `what` names the file that could not be written; a full volume is named as the reason.
+void ShowRefusedFile(TextId what, std::string_view fileName, Volume volume);
+
 /// Closes them, and all that lies over them.
 void CloseJobScreens();
 

@@ -6,6 +6,7 @@
 #include "core/store/route_store.h"
 #include "core/store/waypoint_store.h"
 #include "tests/jobs/screens/job_app_fixture.h"
+#include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -176,6 +177,13 @@ TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
   DeleteWaypoint(*FindWaypointByName("W0100"));
   OpenAndCloseJob();
   EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+}
+
+TEST_F(JobWaypointsTest, SayWhyTheyCannotBeSaved) {
+  const SyncWatch broken([](const auto&) { throw MediumFailure(); });
+  OpenJob();
+  Screen().ExpectTexts({"Could Not be Saved", "MEMORY.DAT"});
+  Screen().ExpectTidy("job-waypoints-not-saved");
 }
 
 TEST_F(JobWaypointsTest, SayOnceWhenTwoNamesComeToTheSame) {
