@@ -185,8 +185,7 @@ double MetresBetween(const GeodeticPosition& from, const GeodeticPosition& to) {
 }
 
 bool ConfirmReplacing(std::string_view id) {
-  return AskQuestion(FormatPattern("%s$%s%s", {Text(TextId::ControlPoint), id, Text(TextId::AskReplaceExisting)}),
-                     TextId::Warning);
+  return AskOnTheSpot(FormatPattern("%s$%s%s", {Text(TextId::ControlPoint), id, Text(TextId::AskReplaceExisting)}));
 }
 
 bool ConfirmDistance(const GeodeticPosition& position, const GeodeticPosition& fix, double plausible) {

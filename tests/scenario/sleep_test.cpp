@@ -124,6 +124,12 @@ TEST_F(Asleep, AControlPointIsNotStoredByAnAnswerFromElsewhere) {
          Enter("Position", {"434407.5", "0072513.5"});
          Screen().Press(Key::Escape);
        }},
+      {"Replace it?",
+       [this] {
+         Choose({"Current Position"});
+         AnswerYes();
+         Choose({"Current Position"});
+       }},
   };
   PlugInReceiver(Carried());
   StartIn(ReceiverMode::RealTime);
@@ -134,10 +140,11 @@ TEST_F(Asleep, AControlPointIsNotStoredByAnAnswerFromElsewhere) {
     Enter("New", {"PIL1"});
     ask();
     Screen().ExpectTexts({question});
+    const ControlPointRecord before = GetControlPoint("PIL1").value();
     SleepAndWake(5000);
     RunFor(60s);
-    AnswerYes();
-    EXPECT_FALSE(GetControlPoint("PIL1").value().mark);
+    while (Screen().Front<MessageDialog>()) AnswerYes();
+    EXPECT_EQ(GetControlPoint("PIL1"), before);
     Choose({"Delete"});
     AnswerYes();
   }
