@@ -24,6 +24,8 @@ void WaypointScreen::OnSecondButton() {
 void WaypointScreen::Open(std::optional<LatLon> place) {
   PendingWaypoint waypoint = PendingWaypoint::FromFix(place);
   if (!waypoint.PrepareNewSlot(Text(TextId::PrefixWaypoint)) || !ConfirmSource(waypoint.source)) return;
+  // The last fix may be yesterday's, and the first of today have come with the question open.
+  if (waypoint.source == PendingWaypoint::Source::NoFix) waypoint.position = PendingWaypoint::FromFix().position;
   TheDesktop().Add<WaypointScreen>(TextId::Mark, waypoint);
 }
 

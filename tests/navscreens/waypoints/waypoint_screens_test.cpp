@@ -122,6 +122,16 @@ TEST_F(WaypointScreens, WarnsOfAPoorFixAndAFullMemory) {
   EXPECT_TRUE(screen.Front<RecordingPage>());
 }
 
+TEST_F(WaypointScreens, MarksTheFixThatComesWhileItsLackIsAskedAbout) {
+  screen.Advance(std::chrono::seconds(12));
+  screen.Press(Key::Mark);
+  const LatLon place = Offset(kCrossroads, 5000, 0);
+  DeliverFix(MakeFix(place));
+  AnswerQuestion(screen, Answer::Yes);
+  screen.TapText("Save");
+  EXPECT_LT(MetresBetween(Stored("WPT001").position, place), 0.01);
+}
+
 TEST_F(WaypointScreens, TakingAnothersNameOverwritesThatOneAndMovesItsRoute) {
   const int a = AddAt("A", 300, 0);
   AddTestRoute(0, {AddAt("B", 100, 0), AddAt("C", 0, 0)});
