@@ -190,6 +190,7 @@ void TakeJobWaypoints() {
   if (!waypoints) return;
   const std::vector<WaypointName> news = waypoints->NewsOfStoredOnes();
   const bool replace = !news.empty() && AskToReplace(news);
+  if (TheDesktop().IsQuitting()) return;  // Nobody has answered, so the next opening asks again.
   const JobWaypoints::Outcome outcome = waypoints->Take(replace);
   if (!SaveStoresOrWarn()) return;
   if (outcome <= JobWaypoints::Outcome::Errors) waypoints->MarkAsTaken();

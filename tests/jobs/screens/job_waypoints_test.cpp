@@ -90,6 +90,9 @@ TEST_F(JobWaypointsTest, AreOfferedOnceWhenTheOfficeHasChangedThem) {
   OpenJob();
   Screen().ExpectTexts({"Replace"});
   Screen().ExpectTidy("job-waypoints-differ");
+  Exit();  // Which is no answer.
+  StartAtPage(PageId::Map);
+  OpenJob();
   Button("No");
   Screen().Press(Key::NextPage);
   Menu("Close Job");
