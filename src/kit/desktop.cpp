@@ -11,6 +11,8 @@ namespace {
 /// Many people tap twice out of habit. What the first tap has opened, uncovered or changed is not for the second. It is
 /// the time since the last tap that was heeded, so that who taps on in haste is heard again.
 constexpr std::chrono::milliseconds kDoubleTap{400};
+/// Nobody sees sooner that a window has closed by itself, and takes the finger back.
+constexpr std::chrono::milliseconds kTimeToNotice{300};
 
 template <typename... Handlers>
 struct Overloaded : Handlers... {
@@ -144,7 +146,8 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Character:
     case Kind::KeyUp:
       if (const Key key = keys_.Translate(event, inputPanel_.SipShown());
-          key != Key::None && !(key == Key::Enter && IsSecondTapOfEnter(event.pause))) {
+          key != Key::None && !(key == Key::Enter && IsStrayEnter(event.pause))) {
+        latestExpired_ = {};  // The next key comes from who has seen what this one does.
         PostKey(key);
       }
       break;
@@ -152,6 +155,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
 }
 
 void KitDesktop::Tick() {
+  latestExpired_.age += kTickPeriod;
   queue_.TimerTick();
   sinceRefresh_ += kTickPeriod;
   if (sinceRefresh_ < kRefreshPeriod) return;
@@ -197,7 +201,8 @@ bool KitDesktop::MayTapAgain(Point point) {
          !target.area.Union(Around(latestPress_.point, kSlip)).Contains(point);
 }
 
-bool KitDesktop::IsSecondTapOfEnter(std::chrono::milliseconds pause) {
+bool KitDesktop::IsStrayEnter(std::chrono::milliseconds pause) {
+  if (latestExpired_.age < kTimeToNotice) return true;
   KitWidget* const focus = Focus();
   const std::string meaning = focus ? focus->MeaningOfEnter() : std::string();
   const bool isSame = focus == latestEnter_.focus.Get() && meaning == latestEnter_.meaning;
@@ -214,6 +219,7 @@ void KitDesktop::PenDown(KitMessage::PenDown pen) {
   pressed_ = {};
   const bool wasTap = !tapArea_.Empty();
   latestPress_.age += pen.pause;
+  if (latestExpired_.age < kTimeToNotice && latestExpired_.area.Contains(point)) return;
   const bool isSecondTap =
       wasTap && latestPress_.age < kDoubleTap && Around(latestPress_.point, kFingerWidth).Contains(point);
   if (isSecondTap && !MayTapAgain(point)) return;

@@ -72,6 +72,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   /// What happens when the user closes the host's window, in place of Quit. The loss of the host's desktop always
   /// quits.
   void SetCloseWork(std::function<void()> work) { closeWork_ = std::move(work); }
+  /// A window there has closed by itself: see `KitWindow::Expire`.
+  void NoteExpired(Rect area) { latestExpired_ = {area, {}}; }
   /// While locked, the pen is ignored.
   void SetTouchLock(bool locked) { touchLock_ = locked; }
 
@@ -107,8 +109,9 @@ class KitDesktop : public Singleton<KitDesktop> {
   KitWidget* WidgetAt(Point point);
   /// Whether what the latest tap hit is still the same, or is in sight and the point is clearly beside it.
   bool MayTapAgain(Point point);
-  /// Whether Enter on a keypad is the second tap of a double tap, and would do something else than the first.
-  bool IsSecondTapOfEnter(std::chrono::milliseconds pause);
+  /// Whether Enter is meant for a window that has just closed by itself; or, on a keypad, is the second tap of a double
+  /// tap, and would do something else than the first.
+  bool IsStrayEnter(std::chrono::milliseconds pause);
   void PenDown(KitMessage::PenDown pen);
   void PenMove(Point point);
   void PenUp(Point point);
@@ -136,6 +139,10 @@ class KitDesktop : public Singleton<KitDesktop> {
     std::string meaning;
     std::chrono::milliseconds age{};
   } latestEnter_;
+  struct {
+    Rect area;
+    std::chrono::milliseconds age = std::chrono::hours(1);
+  } latestExpired_;
   std::function<void()> periodicWork_ = [this] { PostRefresh(); };
   std::function<void()> wakeWork_ = [] {};
   std::function<void()> closeWork_ = [this] { Quit(); };

@@ -13,6 +13,11 @@ void KitWindow::Execute() {
   Destroy();
 }
 
+void KitWindow::Expire() {
+  TheDesktop().NoteExpired(Bounds());
+  Destroy();
+}
+
 void KitWindow::MoveFocus(int steps) {
   std::vector<KitWidget*> controls;
   CollectFocusable(controls);

@@ -17,6 +17,9 @@ class KitWindow : public KitWidget {
   /// still read it then.
   void Execute();
 
+  /// Closes this window without the user's doing. A tap or Enter that is on its way to it just then does nothing.
+  void Expire();
+
   /// Moves the focus on by `steps` controls; backwards when negative.
   void MoveFocus(int steps);
 

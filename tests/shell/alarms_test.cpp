@@ -83,6 +83,26 @@ TEST_F(AlarmScreens, TakeNoKeyOrTapThatWasMeantForWhatTheyCover) {
   EXPECT_EQ(Pump(), std::nullopt);
 }
 
+TEST_F(AlarmScreens, TakeAlongAKeyOrTapThatWasMeantForThemWhenTheyCloseByThemselves) {
+  int presses = 0;
+  screen.Open<KitWindow>().Add<KitTextButton>(kScreenRect, "Cancel", [&] { ++presses; }).TakeFocus();
+  const auto answer = [&] {
+    screen.Tap(kScreenRect.Centre());
+    screen.Press(Key::Enter);
+  };
+  UpdateTooFewSatellitesAlarm(true);
+  Pump();
+  screen.Advance(kTimeToRead);
+  UpdateTooFewSatellitesAlarm(false);
+  EXPECT_EQ(Pump(), std::nullopt);
+  screen.Advance(250ms);
+  answer();
+  EXPECT_EQ(presses, 0);
+  screen.Advance(50ms);
+  answer();
+  EXPECT_EQ(presses, 2);
+}
+
 TEST_F(AlarmScreens, LeaveTheInputPanelAsItIsUnderTheFingerThatGoesOnTyping) {
   UpdateRecordingStoppedAlarm(true);
   for (const int top : {30, 250}) {

@@ -80,7 +80,7 @@ void AlarmPopup::OnFocusLost() {
 }
 
 void AlarmPopup::OnRefresh() {
-  if (alarm_.type == AlarmType::AlarmLowBattery && refreshesLeft_-- == 0) Destroy();
+  if (alarm_.type == AlarmType::AlarmLowBattery && refreshesLeft_-- == 0) Expire();
 }
 
 ShutdownPopup::ShutdownPopup() : KitDecoratedWindow(kNoticeArea, Frame::Thick) {
@@ -101,7 +101,7 @@ void AlarmPump() {
   if (TheDesktop().FindWindow<StartUpScreen>()) return;
   if (HearAlarmNotice()) CallUser();
   AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>();
-  if (open && !IsAlarmActive(open->Alarm().type, open->Alarm().reference)) return open->Destroy();
+  if (open && !IsAlarmActive(open->Alarm().type, open->Alarm().reference)) return open->Expire();
   if (open && IsUrgent(open->Alarm())) return;
   if (const std::optional<AlarmRecord> notice = TakeAlarmNotice(open != nullptr)) TheDesktop().Add<AlarmPopup>(*notice);
 }

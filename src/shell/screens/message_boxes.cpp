@@ -47,7 +47,7 @@ KitWidget& MessageDialog::AddButton(Rect bounds, KitText text, int choice) {
 }
 
 void MessageDialog::CancelOnce(std::function<bool()> isOver) {
-  if (isOver()) return Destroy();
+  if (isOver()) return Expire();
   // A timer, since a window that another one covers gets no refreshes.
   SetTimer(kRefreshPeriod, [this, isOver = std::move(isOver)] { CancelOnce(isOver); });
 }
@@ -66,7 +66,7 @@ bool MessageDialog::OnKey(Key key) {
 }
 
 void MessageDialog::OnRefresh() {
-  if (countdown_ && --*countdown_ < 1) Destroy();
+  if (countdown_ && --*countdown_ < 1) Expire();
 }
 
 void ShowMessage(const KitText& text, KitText title, int countdown, std::function<bool()> isOver) {
