@@ -25,15 +25,9 @@ struct Arguments {
   MapOptions map;
 };
 
-Result<LayerTable> ReadLayerTable(const std::string& file) {
-  const Result<Bytes> contents = ReadWholeFile(file);
-  if (!contents) return contents.Error();
-  Result<LayerTable> table = ParseLayerTable(PlainUtf8(AsText(*contents)));
-  if (!table) return Failure{file + ": " + table.Error().message};
-  return table;
-}
-
 using TextStream = std::unique_ptr<std::istream>;
+
+std::string ReadRest(std::istream& text) { return {std::istreambuf_iterator(text), {}}; }
 
 /// To be read piece by piece, as the data of a country would not fit into memory.
 Result<TextStream> OpenText(const std::string& name) {
@@ -51,9 +45,17 @@ Result<TextStream> OpenText(const std::string& name) {
   if (first == kUtf8Mark) file->ignore(kUtf8MarkSize);
   // Windows saves what a converter prints in UTF-16.
   if (first >= kLeastByteOfUtf16Mark || first == 0 || second == 0) {
-    file = std::make_unique<std::istringstream>(PlainText(std::string(std::istreambuf_iterator(*file), {})));
+    file = std::make_unique<std::istringstream>(PlainText(ReadRest(*file)));
   }
   return file;
+}
+
+Result<LayerTable> ReadLayerTable(const std::string& file) {
+  const Result<TextStream> text = OpenText(file);
+  if (!text) return text.Error();
+  Result<LayerTable> table = ParseLayerTable(PlainUtf8(ReadRest(**text)));
+  if (!table) return Failure{file + ": " + table.Error().message};
+  return table;
 }
 
 /// The unit has the letters of western Europe only; any other becomes "?".

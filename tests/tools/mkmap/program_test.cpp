@@ -109,16 +109,20 @@ TEST(MkmapProgram, ReadsGeoJsonAsWindowsSavesIt) {
   EXPECT_EQ(maps.size(), 1u);
 }
 
-/// As Python writes it without a buffer.
-TEST(MkmapProgram, ReadsGeoJsonFromAPipeThatBringsASingleByteFirst) {
+TEST(MkmapProgram, ReadsPipes) {
+  constexpr const char* kScripts[] = {
+      // The first byte comes alone where Python writes without a buffer.
+      R"({ head -c 1 "$1"; sleep 0.2; tail -c +2 "$1"; } | "$0" /dev/stdin --layers "$2" -o "$3")",
+      R"(cat "$2" | "$0" "$1" --layers /dev/stdin -o "$3")",
+  };
   const test::TempFolder folder;
   test::WriteText(folder / "in.geojson", Road("Elm Road"));
-  constexpr const char* kScript =
-      R"({ head -c 1 "$1"; sleep 0.2; tail -c +2 "$1"; } | "$0" /dev/stdin --layers "$2" -o "$3")";
-  const test::CommandResult result =
-      test::RunCommand({"sh", "-c", kScript, test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson",
-                        test::SourcePath("data/maps/detail_layers.txt"), folder / "out.imi"});
-  EXPECT_EQ(result.exitCode, 0) << result.errors;
+  for (const char* const script : kScripts) {
+    const test::CommandResult result =
+        test::RunCommand({"sh", "-c", script, test::BuildPath("bin/plotvista-mkmap"), folder / "in.geojson",
+                          test::SourcePath("data/maps/detail_layers.txt"), folder / "out.imi"});
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
+  }
 }
 
 /// As GIS programs, map servers and databases write it.
