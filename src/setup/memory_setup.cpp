@@ -43,8 +43,11 @@ void UseStorage(int choice) {
   // A full volume has ended what records without a survey or a job.
   const bool records = ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing || TheBaseOutput().Mark();
   if (records) TheRawDataRecorder().StartWithNextEpoch();
-  // A write-protected card can be chosen, for the jobs on it.
-  const bool toCard = volume == DataVolume::Card && IsVolumeWritable(Volume::Card);
+  const bool toCard = volume == DataVolume::Card;
+  if (toCard && !IsVolumeWritable(Volume::Card)) {  // It can be chosen all the same, for the jobs on it.
+    return ShowMessage(FormatPattern("%s$%s", {Text(TextId::CardWriteProtected), Text(TextId::LoggingToInternal)}),
+                       TextId::Storage);
+  }
   ShowMessage(toCard ? TextId::LoggingToCard : TextId::LoggingToInternal, TextId::Storage);
 }
 

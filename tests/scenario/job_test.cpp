@@ -674,7 +674,7 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.Screen().ExpectTexts({"SD Card", "JOB1.QPJ", "Free: 0 KB"});
     unit.Screen().Press({Key::Left, Key::Enter});
     unit.AnswerYes();
-    unit.Screen().ExpectTexts({"Can not"});
+    unit.Screen().ExpectTexts({"Can not", "write-protected"});
     unit.Screen().Press({Key::Enter, Key::Escape});
 
     unit.OpenFromMenu("New Job");
@@ -690,12 +690,12 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
     unit.OpenFromMenu("Close Job");
     unit.OpenFromMenu("File Manager");
     unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
-    unit.Screen().ExpectTexts({"Cannot copy"});
+    unit.Screen().ExpectTexts({"Cannot copy", "write-protected"});
     unit.Screen().Press({Key::Enter, Key::Escape});
 
     unit.OpenFromMenu("Setup");
     unit.Choose({"Storage", "SD Card"});
-    unit.Screen().ExpectTexts({"to internal memory."});
+    unit.Screen().ExpectTexts({"write-protected", "to internal memory."});
     unit.Screen().Press({Key::Enter, Key::Escape});
     unit.OpenFromMenu("Open Job");
     unit.Choose({"JOB1.QPJ", "Str Light"});

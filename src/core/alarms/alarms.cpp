@@ -129,8 +129,7 @@ void RaiseSleptAlarm() {
 
 void RaiseNoSdCardAlarm() {
   if (!IsVolumePresent(Volume::Card)) return ShowCardAlarm(Text(TextId::NoCardLoggingToInternal));
-  if (!IsVolumeWritable(Volume::Card)) return ShowCardAlarm(Text(TextId::LockedCardLoggingToInternal));
-  ShowFailedCardAlarm(TextId::ErrorWritingFile);
+  ShowFailedCardAlarm(IsVolumeWritable(Volume::Card) ? TextId::ErrorWritingFile : TextId::CardWriteProtected);
 }
 
 void RaiseFullCardAlarm() { ShowFailedCardAlarm(TextId::NotEnoughSpace); }

@@ -8,6 +8,7 @@
 #include "jobs/logging/job_store.h"
 #include "platform/files/names.h"
 #include "receiver/recording/vector_records.h"
+#include "texts/texts.h"
 
 namespace plotvista {
 namespace {
@@ -226,11 +227,17 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
   return names;
 }
 
-bool CopyFilesToSdCard(const FileList& files) {
+Result<void> CopyFilesToSdCard(const FileList& files) {
   const std::vector<std::filesystem::path> targets = LocateOnSdCard(files.entries);
-  bool copied = files.isWhole;
-  for (std::size_t i = 0; i < targets.size(); ++i) copied &= CopyFileToSdCard(files.entries[i].name, targets[i]);
-  return copied;
+  bool areCopied = files.isWhole, haveRoom = true;
+  for (std::size_t i = 0; i < targets.size(); ++i) {
+    const FileListEntry& file = files.entries[i];
+    if (CopyFileToSdCard(file.name, targets[i])) continue;
+    areCopied = false;
+    haveRoom &= HasRoomOnSdCard({file});
+  }
+  if (areCopied) return {};
+  return Failure{haveRoom ? "" : std::string(Text(TextId::NotEnoughSpace))};
 }
 
 }  // namespace plotvista

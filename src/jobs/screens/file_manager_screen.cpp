@@ -9,6 +9,7 @@
 #include "jobs/files/data_files.h"
 #include "jobs/logging/job_store.h"
 #include "jobs/screens/action_list_popup.h"
+#include "jobs/screens/job_screen.h"
 #include "jobs/screens/please_wait.h"
 #include "platform/files/names.h"
 
@@ -34,9 +35,6 @@ std::string LocalDate(const CalendarTime& utc) {
   const CalendarTime local = ToCalendarTime(ToGpsSeconds(utc) + ReadSettings(setting::LocalUtcOffset));
   return Format("%04d-%02d-%02d", local.year, local.month, local.day);
 }
-
-/// Of a card that may have been pulled.
-void ShowCardError(TextId error) { ShowError(IsVolumePresent(Volume::Card) ? error : TextId::NoSdCard); }
 
 }  // namespace
 
@@ -111,7 +109,7 @@ void FileManagerScreen::Delete() {
   if (!AskQuestion(FormatText(TextId::AskDeleteFile, listed.name), TextId::Warning)) return;
   const bool deleted = IsStillThere(listed, volume_) && DeleteDataFile(listed.name, volume_);
   FillList(list_.SelectedIndex());
-  if (!deleted) ShowError(TextId::CannotDeleteFile);
+  if (!deleted) ShowRefusal(Text(TextId::CannotDeleteFile), volume_);
 }
 
 void FileManagerScreen::DeleteAll() {
@@ -119,11 +117,12 @@ void FileManagerScreen::DeleteAll() {
   if (files_.empty() || !AskQuestion(TextId::AskDeleteAll, TextId::Warning)) return;
   const bool deleted = DeleteDataFiles(files_, volume_);
   FillList(0);
-  if (!deleted) ShowError(TextId::CannotDeleteFile);
+  if (!deleted) ShowRefusal(Text(TextId::CannotDeleteFile), volume_);
 }
 
 void FileManagerScreen::ChooseWhatToCopy() {
-  if (!IsVolumeWritable(Volume::Card)) return ShowCardError(TextId::CannotCopyToCard);
+  if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
+  if (!IsVolumeWritable(Volume::Card)) return ShowRefusal(Text(TextId::CannotCopyToCard), Volume::Card);
   auto& choices = TheDesktop().Add<ActionListPopup>(kCopyChoice, TextId::CopyTitle);
   choices.Offer(TextId::AllFiles, [this] { CopyIfRoom(AllFilesToCopy()); });
   choices.Offer(TextId::SelectedFile, [this] { Copy(FilesToCopyWith(SelectedFile().name)); });
@@ -131,7 +130,8 @@ void FileManagerScreen::ChooseWhatToCopy() {
 }
 
 void FileManagerScreen::CopyIfRoom(const FileList& files) {
-  if (!HasRoomOnSdCard(files.entries)) return ShowCardError(TextId::NotEnoughSpace);
+  if (!IsVolumePresent(Volume::Card)) return ShowError(TextId::NoSdCard);
+  if (!HasRoomOnSdCard(files.entries)) return ShowError(TextId::NotEnoughSpace);
   Copy(files);
 }
 
@@ -158,9 +158,9 @@ void FileManagerScreen::Copy(FileList files) {
       });
     }
   } while (hasAsked);
-  const bool copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
+  const Result<void> copied = ShowPleaseWait([&files] { return CopyFilesToSdCard(files); });
   FillList(0);
-  if (!copied) ShowCardError(TextId::CannotCopyToCard);
+  if (!copied) ShowRefusal(Text(TextId::CannotCopyToCard), Volume::Card, copied.Error().message);
 }
 
 }  // namespace plotvista

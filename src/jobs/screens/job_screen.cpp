@@ -57,10 +57,17 @@ bool IsFull(Volume volume) {
   return space && space->freeBytes < kFullBelowFreeBytes;
 }
 
+void ShowRefusal(std::string_view what, Volume volume, std::string_view reason) {
+  if (!IsVolumePresent(volume)) {
+    reason = Text(TextId::NoSdCard);
+  } else if (!IsVolumeWritable(volume)) {
+    reason = Text(TextId::CardWriteProtected);
+  }
+  ShowError(FormatPattern("%s$%s", {what, reason}));
+}
+
 void ShowRefusedFile(TextId what, std::string_view fileName, Volume volume) {
-  std::string text = FormatText(what, fileName);
-  if (IsFull(volume)) text.append("$").append(Text(TextId::NotEnoughSpace));
-  ShowError(text);
+  ShowRefusal(FormatText(what, fileName), volume, IsFull(volume) ? Text(TextId::NotEnoughSpace) : "");
 }
 
 void CloseJobScreens() {

@@ -38,7 +38,9 @@ FixQualityTexts FormatFixQualityTexts();
 
 /// Of room for a job.
 bool IsFull(Volume volume);
-/// `what` names the file that could not be written; a full volume is named as the reason.
+/// Says what could not be done on `volume`. Where that is out or write-protected, this is the reason.
+void ShowRefusal(std::string_view what, Volume volume, std::string_view reason = "");
+/// The same with the name of the file, of which a full volume may take no more.
 void ShowRefusedFile(TextId what, std::string_view fileName, Volume volume);
 
 /// Closes them, and all that lies over them.

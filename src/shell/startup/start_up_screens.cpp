@@ -108,10 +108,8 @@ bool DisclaimerScreen::OnKey(Key key) { return HandleContrastKey(key) || StartUp
 
 void DisclaimerScreen::Proceed() {
   if (ReadSettings(setting::DataVolume) == DataVolume::Card && !IsVolumeWritable(Volume::Card)) {
-    const bool isLocked = IsVolumePresent(Volume::Card);
-    ShowMessage(isLocked ? std::string(Text(TextId::LockedCardLoggingToInternal))
-                         : FormatPattern("%s$%s", {Text(TextId::NoSdCard), Text(TextId::LoggingToInternal)}),
-                TextId::Attention);
+    const TextId fault = IsVolumePresent(Volume::Card) ? TextId::CardWriteProtected : TextId::NoSdCard;
+    ShowMessage(FormatPattern("%s$%s", {Text(fault), Text(TextId::LoggingToInternal)}), TextId::Attention);
   }
   Destroy();
   OpenStartPageOrWarning();

@@ -307,7 +307,7 @@ TEST_F(FieldDayTest, AFeatureWhoseCardComesBackWriteProtectedIsShownAndNotEdited
       Screen().Press(Key::Enter);
       Screen().ExpectTexts({"# of bulbs 3", "12 High St"});
       Button("Edit");
-      Screen().ExpectTexts({"Cannot", "update", "JOB1.QPJ"});
+      Screen().ExpectTexts({"Cannot", "update", "JOB1.QPJ", "write-protected"});
       Screen().Press({Key::Enter, Key::Escape});
     }
     permissions(job.parent_path(), std::filesystem::perms(0755));

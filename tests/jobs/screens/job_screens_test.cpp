@@ -145,7 +145,12 @@ TEST_F(JobScreensTest, TheFileManagerCopiesAndDeletes) {
   Screen().Press({Key::Left, Key::Down, Key::Enter});
   Screen().ExpectTexts({"No SD card."});
   InsertCard();
+  FillVolume(Volume::Card, 2000);
   Screen().Press(Key::Enter, 2);
+  Screen().Choose("Selected File");
+  Screen().ExpectTexts({"Cannot copy", "Not enough space"});
+  FillVolume(Volume::Card, 1 << 20);
+  Screen().Press({Key::Enter, Key::Left, Key::Down, Key::Enter});
   Screen().Choose("Selected File");
   EXPECT_THAT(Screen().ListRows(), ElementsAre("-old.tif", "+NEW.QPJ"));
   EXPECT_EQ(file_size(PathOf("old.tif", Volume::Card)), 2560u);
