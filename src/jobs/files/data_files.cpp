@@ -100,7 +100,10 @@ bool CopyFileToSdCard(const std::string& name, const std::filesystem::path& targ
   } else if (!VolumeFolder(Volume::Internal).CopyTo(name, VolumeFolder(Volume::Card), target)) {
     return false;
   }
-  ClearArchiveAttribute(name, Volume::Internal);
+  const std::optional<FileListEntry> present = VolumeFolder(Volume::Internal).Find(name);
+  std::error_code error;
+  // A recording may have gone on meanwhile, and end before its next write would tell.
+  if (present && present->size == file_size(target, error)) ClearArchiveAttribute(name, Volume::Internal);
   return true;
 }
 

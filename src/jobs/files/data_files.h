@@ -48,8 +48,8 @@ FileList FilesToCopyWith(std::string_view name);
 /// So might replacing one when either cannot be read.
 std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files);
 bool HasRoomOnSdCard(const std::vector<FileListEntry>& files);
-/// Replaces files of the same names, and marks each original as copied. A failure if one cannot be copied, or the list
-/// may lack some; the others are copied. Its message says so when there was no room.
+/// Replaces files of the same names, and marks each original as copied, unless it has grown meanwhile. A failure if one
+/// cannot be copied, or the list may lack some; the others are copied. Its message says so when there was no room.
 Result<void> CopyFilesToSdCard(const FileList& files);
 
 }  // namespace plotvista

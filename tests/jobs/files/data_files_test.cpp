@@ -5,6 +5,7 @@
 #include "tests/jobs/logging/job_fixture.h"
 #include "tests/support/heap/allocation_count.h"
 #include "tests/support/storage/bad_sectors.h"
+#include "tests/support/storage/sync_watch.h"
 
 namespace plotvista::test {
 namespace {
@@ -131,6 +132,14 @@ TEST_F(DataFilesTest, ACopiedJobIsNewAgainOnceItGrows) {
   EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("JOB1.QPJ")));
   EXPECT_THAT(NamesOf(NewFilesToCopy().entries), testing::Contains("JOB1.QPJ"));
   EXPECT_FALSE(CopyFilesToSdCard(FilesToCopyWith("GONE.QPJ")));
+}
+
+TEST_F(DataFilesTest, ARecordingThatGoesOnWhileItIsCopiedStaysNew) {
+  Put({"R0001A26.360"});
+  InsertCard();
+  const SyncWatch slowCard([this](const auto&) { WriteText(PathOf("R0001A26.360"), "1234567890 and an epoch"); });
+  EXPECT_TRUE(CopyFilesToSdCard(FilesToCopyWith("R0001A26.360")));
+  EXPECT_THAT(NamesOf(NewFilesToCopy().entries), testing::Contains("R0001A26.360"));
 }
 
 }  // namespace
