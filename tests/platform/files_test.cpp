@@ -44,7 +44,7 @@ class Files : public ::testing::Test {
  protected:
   static std::vector<std::string> Names(Volume volume) {
     std::vector<std::string> names;
-    for (const FileListEntry& entry : ListFilesWithDates(volume)) names.push_back(entry.name);
+    for (const FileListEntry& entry : ListFilesWithDates(volume).entries) names.push_back(entry.name);
     return names;
   }
 

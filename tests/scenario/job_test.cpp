@@ -397,7 +397,7 @@ TEST(JobScenario, BothPartsOfItAreOnTheCardInTheEvening) {
     unit.Choose({"JOB1.QPJ"});
   }
   std::size_t lights = 0;
-  for (const FileListEntry& file : ListFilesWithDates(Volume::Card)) {
+  for (const FileListEntry& file : ListFilesWithDates(Volume::Card).entries) {
     if (file.name.ends_with(".QPJ")) lights += ReadJobInTheOffice(unit.PathOf(file.name, Volume::Card)).size();
   }
   EXPECT_EQ(lights, 4u);
@@ -731,6 +731,19 @@ TEST(JobScenario, ItGoesOnElsewhereWhenItsCardTurnsReadOnlyOrUnreadable) {
       permissions(card, std::filesystem::perms::owner_all);
     }
   });
+}
+
+TEST(JobScenario, ACardWhoseNamesCannotBeReadDoesNotPassForEmpty) {
+  FedUnit unit;
+  StartAJobOnTheCard(unit);
+  unit.Screen().Press(Key::NextPage);
+  unit.OpenFromMenu("Close Job");
+  const BadNames broken("JOB1.QPJ");
+  for (const char* list : {"File Manager", "Open Job"}) {
+    unit.OpenFromMenu(list);
+    EXPECT_EQ(unit.Screen().ListRows().back(), "Error");
+    unit.Screen().Press(Key::Escape);
+  }
 }
 
 TEST(JobScenario, ARoadThatRanOutOfRoomGoesOnOnceThereIsSome) {

@@ -53,12 +53,14 @@ FileManagerScreen::FileManagerScreen(Volume volume)
 }
 
 void FileManagerScreen::FillList(int selectedRow) {
-  files_ = ListDataFiles(volume_, Companions::Without).entries;
+  auto [files, isWhole] = ListDataFiles(volume_, Companions::Without);
+  files_ = std::move(files);
   list_.Clear();
   if (KeepNewest(files_, kMostFilesListed)) list_.AddToEnd("...").enabled = false;
   int id = 0;
   for (const FileListEntry& file : files_) list_.AddToEnd(MarkedName(file), id++);
-  if (files_.empty()) list_.AddToEnd(TextId::NoFiles);
+  // A damaged card does not pass for an empty one.
+  if (files_.empty() || !isWhole) list_.AddToEnd(isWhole ? TextId::NoFiles : TextId::Error).enabled = files_.empty();
   list_.Select(selectedRow);
   list_.TakeFocus();
   delete_.SetEnabled(!files_.empty());

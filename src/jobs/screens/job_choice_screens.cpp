@@ -30,7 +30,7 @@ class JobFileScreen : public TitledDialog {
   JobFileScreen(TextId title, std::string_view extension, OnChoose onChoose)
       : TitledDialog(title), list_(Add<KitVerticalList>(Client(), Frame::None, kRowStyle)) {
     const Volume volume = SettleVolumeToRead();
-    std::vector<FileListEntry> files = ListFilesWithDates(volume);
+    auto [files, isWhole] = ListFilesWithDates(volume);
     std::erase_if(files, [extension](const FileListEntry& file) {
       return file.IsFolder() || !HasExtension(file.name, extension);
     });
@@ -43,7 +43,7 @@ class JobFileScreen : public TitledDialog {
       });
     }
     if (hasMore) list_.AddToEnd("...").enabled = false;
-    if (files.empty()) list_.AddToEnd(TextId::NoFiles, [this] { Destroy(); });
+    if (files.empty() || !isWhole) list_.AddToEnd(isWhole ? TextId::NoFiles : TextId::Error, [this] { Destroy(); });
   }
 
   bool OnKey(Key key) override {

@@ -72,7 +72,7 @@ inline bool ClearArchiveAttribute(std::string_view name, Volume volume) {
 }
 
 /// All files and folders in the volume's root, sorted by name, as far as they can be read.
-inline std::vector<FileListEntry> ListFilesWithDates(Volume volume) { return VolumeFolder(volume).List().entries; }
+inline FileList ListFilesWithDates(Volume volume) { return VolumeFolder(volume).List(); }
 bool IsOnAnyVolume(std::string_view name);  ///< False also when the names cannot be read.
 /// The entry of that name, else the first that fits it as a pattern.
 std::optional<FileListEntry> FindFileWithDate(std::string_view name, Volume volume);

@@ -24,7 +24,7 @@ class DataFilesTest : public JobFixture {
     return names;
   }
 
-  static std::vector<std::string> FilesOn(Volume volume) { return NamesOf(ListFilesWithDates(volume)); }
+  static std::vector<std::string> FilesOn(Volume volume) { return NamesOf(ListFilesWithDates(volume).entries); }
 };
 
 TEST(DataFileNames, AreKnownByTheirWholeExtension) {

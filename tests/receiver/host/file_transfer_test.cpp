@@ -164,7 +164,7 @@ TEST_F(FileTransferThreads, AnUploadThatDoesNotFitLeavesTheSpaceToTheUsersData) 
 TEST_F(FileTransferThreads, ASilentPeerIsGivenUp) {
   Say("$PQVWCMD,FIL,UPLOAD,A.BIN");
   EXPECT_EQ(HearUntilItGivesUp(), "CCC" + std::string(8, kNak[0]) + kCancelSequence);
-  EXPECT_THAT(ListFilesWithDates(Volume::Internal), IsEmpty());
+  EXPECT_THAT(ListFilesWithDates(Volume::Internal).entries, IsEmpty());
 
   WriteText(PathOf("A.BIN"), "one");
   Write(WithChecksum("$PQVWCMD,FIL,DOWNLOAD,A.BIN") + "C");
