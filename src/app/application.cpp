@@ -32,6 +32,10 @@ bool FailStart(std::string_view reason) {
   return false;
 }
 
+bool FailStart(std::string_view what, const Failure& cause) {
+  return FailStart(std::string(what) + '$' + Utf8ToWindows1252(cause.message));
+}
+
 /// For this run only: what is saved stays the user's choice.
 void OverrideSettingsForNoScreen() {
   OverrideSetting(setting::RasterMapName, "");
@@ -47,14 +51,12 @@ bool IsBaseMapPresent() {
          OpenFileOnVolume(kDefaultBaseMapName, Volume::Internal);
 }
 
-/// A new device folder gets the one that was installed with the program. False when there was no room for it.
-bool BringInstalledBaseMap() {
+/// A new device folder gets the one that was installed with the program.
+Result<void> BringInstalledBaseMap() {
   const Folder installed(InstalledMapsFolder());
   const Folder& internal = VolumeFolder(Volume::Internal);
-  if (IsBaseMapPresent() || internal.Has(kDefaultBaseMapName) || !installed.Has(kDefaultBaseMapName)) return true;
-  const Result<void> copied = installed.CopyTo(kDefaultBaseMapName, internal);
-  if (!copied) ReportFailure(copied.Error());
-  return static_cast<bool>(copied);
+  if (IsBaseMapPresent() || internal.Has(kDefaultBaseMapName) || !installed.Has(kDefaultBaseMapName)) return {};
+  return installed.CopyTo(kDefaultBaseMapName, internal);
 }
 
 /// After a kill while the simulator ran, its route and track would pass for the user's.
@@ -135,10 +137,7 @@ void Application::LoadCustomLanguage() {
 
 bool Application::StartStores() {
   const Result<bool> found = StartDataStores(ApplyLanguageSetting);
-  if (!found) {
-    const std::string reason = Utf8ToWindows1252(found.Error().message);
-    return FailStart(FormatText(TextId::CannotOpenFile, kMemoryFileName) + '$' + reason);
-  }
+  if (!found) return FailStart(FormatText(TextId::CannotOpenFile, kMemoryFileName), found.Error());
   if (!*found) SetInitialMapZoom();
   if (commandLine_.noScreenFlag) OverrideSettingsForNoScreen();
   ResetTripComputer();
@@ -149,7 +148,8 @@ bool Application::StartStores() {
 }
 
 bool Application::OpenMapSet() {
-  if (!commandLine_.noScreenFlag && !BringInstalledBaseMap()) return FailStart(Text(TextId::CannotCopyToInternal));
+  const Result<void> brought = commandLine_.noScreenFlag ? Result<void>() : BringInstalledBaseMap();
+  if (!brought) return FailStart(Text(TextId::CannotCopyToInternal), brought.Error());
   mapStore_.catalogs.ListDetailMaps();
   mapStore_.catalogs.ListBaseMaps();
   if (commandLine_.noScreenFlag) return true;
