@@ -107,6 +107,11 @@ TEST_F(SearchScreens, LeadToNoOtherWaypointThatAHostHasPutInTheSlot) {
   AddAt("WEST", 0, -500);
   screen.Press(Key::Enter);  // On "WALL"
   EXPECT_EQ(screen.ListRows(), (Rows{"well", "WEST"}));
+  screen.Choose("WEST");
+  DeleteWaypoint(FindWaypointByName("WEST").value());
+  AddAt("GATE", 0, 500);
+  screen.Refresh();
+  screen.ExpectTexts({"User Waypoint", "GATE"});
 }
 
 TEST_F(SearchScreens, TellOfWhatIsPickedOnTheMapAndMarkIt) {

@@ -16,8 +16,9 @@ class ObjectInfoScreen : public TitledDialog {
   static void ForWaypoint(int slot);
 
   bool OnKey(Key key) override;
-  /// Takes in what has happened to its waypoint meanwhile, and closes when that is gone.
+  /// Takes in what the user or a host has done to its waypoint meanwhile, and closes when that is gone.
   void OnFocusGained() override;
+  void OnRefresh() override { OnFocusGained(); }
 
  private:
   void AddTexts();
