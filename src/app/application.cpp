@@ -45,17 +45,18 @@ void OverrideSettingsForNoScreen() {
 }
 
 /// The built-in one stands in for another whose card is out.
-bool IsBaseMapPresent() {
+Result<void> FindBaseMap() {
   const std::string name = ReadSettings(setting::BaseMapName);
-  return OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal) ||
-         OpenFileOnVolume(kDefaultBaseMapName, Volume::Internal);
+  if (OpenFileOnVolume(name, Volume::CardOrInternal) || OpenFileOnVolume(name, Volume::Internal)) return {};
+  const Result<File> builtIn = OpenFileOnVolume(kDefaultBaseMapName, Volume::Internal);
+  return builtIn ? Result<void>() : builtIn.Error();
 }
 
 /// A new device folder gets the one that was installed with the program.
 Result<void> BringInstalledBaseMap() {
   const Folder installed(InstalledMapsFolder());
   const Folder& internal = VolumeFolder(Volume::Internal);
-  if (IsBaseMapPresent() || internal.Has(kDefaultBaseMapName) || !installed.Has(kDefaultBaseMapName)) return {};
+  if (FindBaseMap() || internal.Has(kDefaultBaseMapName) || !installed.Has(kDefaultBaseMapName)) return {};
   return installed.CopyTo(kDefaultBaseMapName, internal);
 }
 
@@ -153,15 +154,13 @@ bool Application::OpenMapSet() {
   mapStore_.catalogs.ListDetailMaps();
   mapStore_.catalogs.ListBaseMaps();
   if (commandLine_.noScreenFlag) return true;
-  if (!IsBaseMapPresent()) return FailStart(Text(TextId::BasemapNotFound));
+  const Result<void> found = FindBaseMap();
+  if (!found) return FailStart(Text(TextId::BasemapNotFound), found.Error());
   if (!OpenMapContainers()) return FailStart(Text(TextId::BasemapCorrupted));
 
   Result<std::unique_ptr<MapView>> mapView = OpenMapView();
   if (!mapView && FallBackOnBuiltInBaseMap()) mapView = OpenMapView();
-  if (!mapView) {
-    ReportFailure(mapView.Error());
-    return FailStart(Text(TextId::BasemapCorrupted));
-  }
+  if (!mapView) return FailStart(Text(TextId::BasemapCorrupted), mapView.Error());
   mapView_ = std::move(*mapView);
   if (const Result<void> raster = OpenRasterMapFromSettings(); !raster) ReportFailure(raster.Error());
   return true;

@@ -1,5 +1,6 @@
 #include "kit/system_message.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "base/code_page.h"
@@ -35,7 +36,9 @@ class SystemMessageBox final : public KitDialog {
 }  // namespace
 
 void ShowSystemMessage(std::string_view text, std::string_view caption) {
-  std::cerr << Windows1252ToUtf8(caption) << ": " << Windows1252ToUtf8(text) << '\n';
+  std::string line = Windows1252ToUtf8(text);
+  std::ranges::replace(line, '$', ' ');
+  std::cerr << Windows1252ToUtf8(caption) << ": " << line << '\n';
   if (KitDesktop::Exists() && TheDesktop().HasUser()) TheDesktop().Add<SystemMessageBox>(text, caption).Execute();
 }
 

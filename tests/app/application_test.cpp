@@ -106,7 +106,8 @@ TEST_F(ApplicationThreads, NeedsABaseMap) {
   EXPECT_EQ(Exit(), Outcome::StartFailed);
 
   std::filesystem::remove(PathOf(kDefaultBaseMapName));
-  Start().ExpectTexts({"Error", "Basemap not found"});
+  Start().ExpectTexts({"Error", "Basemap not found", "No such file"});
+  Screen().ExpectTidy("app-no-base-map");
   Screen().Press(Key::Enter);
   EXPECT_FALSE(IsRunning());
   EXPECT_EQ(Exit(), Outcome::StartFailed);

@@ -131,7 +131,7 @@ TEST_F(Program, BringsTheBaseMapFromWhereItIsInstalled) {
   std::filesystem::remove_all(baseMap.parent_path());
   const CommandResult withoutRoom = RunUntilSignal("trap '' XFSZ; ulimit -f 8; " + program);
   EXPECT_EQ(withoutRoom.exitCode, 255);
-  EXPECT_THAT(withoutRoom.errors, HasSubstr("to internal memory.$cannot copy basemap.vxb")) << "as in the window";
+  EXPECT_THAT(withoutRoom.errors, HasSubstr("to internal memory. cannot copy basemap.vxb")) << "as in the window";
   EXPECT_TRUE(std::filesystem::is_empty(baseMap.parent_path()));
 
   EXPECT_EQ(RunUntilSignal(program).exitCode, 0);
