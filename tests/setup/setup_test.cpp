@@ -231,7 +231,7 @@ TEST_F(SetupTest, OnlyASoundMapIsChosenAndThatRestartsTheProgram) {
   screen.Press(Key::Enter);
   FillVolume(Volume::Internal);
   Choose({"Detail Map", "town.imi"});
-  screen.ExpectTexts({"Could Not", "be Saved"});
+  screen.ExpectTexts({"Could Not", "be Saved", "volume is full"});
   screen.Press(Key::Enter);
   EXPECT_FALSE(shell.IsRestartRequested());
   FillVolume(Volume::Internal, 1'000'000);
