@@ -182,7 +182,8 @@ TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
       UpdateFileTransferAlarm(true, "JOB1.QPJ");
       Screen().Refresh();
       ASSERT_TRUE(Screen().Front<AlarmPopup>());
-      character == '\b' ? Screen().Press(Key::Backspace) : Screen().Type({&character, 1});
+      const Key edit = character == '\b' ? Key::Backspace : character == '<' ? Key::Left : Key::None;
+      edit == Key::None ? Screen().Type({&character, 1}) : Screen().Press(edit);
       EXPECT_FALSE(Screen().Front<AlarmPopup>());
       UpdateFileTransferAlarm(false);
     }
@@ -190,7 +191,7 @@ TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
   };
   Screen().Press(Key::Survey);
   Screen().Choose("Antenna Height");
-  typeWithAlarms("1.89\b5");
+  typeWithAlarms("1.29\b5<<8");
   EXPECT_DOUBLE_EQ(ReadSettings(setting::AntennaHeight), 1.85);
   Screen().Choose("Site Description");
   typeWithAlarms("Mast, going down");  // Some of its letters are function keys elsewhere.

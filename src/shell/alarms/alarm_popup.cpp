@@ -63,7 +63,8 @@ void AlarmPopup::AddQuestion(std::string_view featureType) {
 }
 
 bool AlarmPopup::OnKey(Key key) {
-  const bool isTyped = TypedCharacter(key) || key == Key::Backspace;
+  const bool edits = interruptsTyping_ && key != Key::Enter && !IsCancelKey(key);
+  const bool isTyped = TypedCharacter(key) || edits;
   if (!IsEnabled() && (asks_ || !isTyped)) return true;
   if (asks_) return (interruptsTyping_ && IsFunctionKey(key)) || PopupWindow::OnKey(key);
   IsEnabled() ? DropAlarmNotice(alarm_) : PostAlarmNotice(alarm_);
