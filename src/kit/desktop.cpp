@@ -133,6 +133,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Tick: Tick(); break;
     case Kind::Close: HasUser() ? Post(closeWork_) : Quit(); break;
     case Kind::PenDown:
+      sinceInput_ = {};
       if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point, event.pause}});
       break;
     case Kind::PenMove:
@@ -145,6 +146,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::KeyDown:
     case Kind::Character:
     case Kind::KeyUp:
+      sinceInput_ = {};
       if (const Key key = keys_.Translate(event, inputPanel_.SipShown());
           key != Key::None && !(key == Key::Enter && IsStrayEnter(event.pause))) {
         latestExpired_ = {};  // The next key comes from who has seen what this one does.
@@ -157,6 +159,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
 void KitDesktop::Tick() {
   latestExpired_.age += kTickPeriod;
   queue_.TimerTick();
+  sinceInput_ += kTickPeriod;
   sinceRefresh_ += kTickPeriod;
   if (sinceRefresh_ < kRefreshPeriod) return;
   sinceRefresh_ = {};

@@ -88,6 +88,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   KeyTranslator& Keys() { return keys_; }
   bool HasUser() const { return display_.HasUser(); }
   void KeepAwake(bool awake) { display_.KeepAwake(awake); }
+  /// Since the user last pressed a key or put the pen down.
+  std::chrono::milliseconds SinceInput() const { return sinceInput_; }
   /// For what the user must learn also when another program's window is in front.
   void RequestAttention() { display_.RequestAttention(); }
 
@@ -147,6 +149,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::function<void()> wakeWork_ = [] {};
   std::function<void()> closeWork_ = [this] { Quit(); };
   std::chrono::milliseconds sinceRefresh_{};
+  std::chrono::milliseconds sinceInput_{};
   std::atomic<bool> quitting_ = false;
   bool invalid_ = true;
   bool touchLock_ = false;

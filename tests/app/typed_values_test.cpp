@@ -180,7 +180,7 @@ TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {
   const auto typeWithAlarms = [this](std::string_view text) {
     for (const char character : text) {
       UpdateFileTransferAlarm(true, "JOB1.QPJ");
-      Screen().Refresh();
+      Screen().Advance(std::chrono::seconds(4));  // A pause in the typing
       ASSERT_TRUE(Screen().Front<AlarmPopup>());
       const Key edit = character == '\b' ? Key::Backspace : character == '<' ? Key::Left : Key::None;
       edit == Key::None ? Screen().Type({&character, 1}) : Screen().Press(edit);

@@ -111,6 +111,9 @@ TEST_F(AlarmScreens, LeaveTheInputPanelAsItIsUnderTheFingerThatGoesOnTyping) {
     screen.TapText("abc");
     const Rect place = TheDesktop().InputPanel().Bounds();
     for (const char* const letter : {"m", "a", "s", "t"}) {
+      screen.Advance(2s);
+      EXPECT_EQ(Pump(), std::nullopt) << "before a pause in the typing";
+      screen.Advance(1s);
       EXPECT_EQ(Pump(), AlarmType::AlarmRecordingStopped);
       EXPECT_EQ(TheDesktop().InputPanel().Bounds(), place);
       screen.ExpectTidy("shell-alarm-while-typing");

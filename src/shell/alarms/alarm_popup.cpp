@@ -13,6 +13,7 @@ constexpr Rect kNoticeArea{13, 50, 226, 219};
 constexpr Rect kQuestionArea = kNoticeArea.Inset(0, -16);
 constexpr int kMargin = 4;
 constexpr std::chrono::milliseconds kTimeToBeSeen{1500};
+constexpr std::chrono::seconds kPauseInTyping{3};
 constexpr auto kTimeToShutDown = 10 * kRefreshPeriod;
 
 void AddAlarmText(KitWidget& popup, Rect area, std::string text) {
@@ -104,6 +105,8 @@ void AlarmPump() {
   AlarmPopup* const open = TheDesktop().FindWindow<AlarmPopup>();
   if (open && !IsAlarmActive(open->Alarm().type, open->Alarm().reference)) return open->Expire();
   if (open && IsUrgent(open->Alarm())) return;
+  // It would take the next "OK", and what is typed then would go into the wrong line.
+  if (!open && TheDesktop().InputPanel().SipShown() && TheDesktop().SinceInput() < kPauseInTyping) return;
   if (const std::optional<AlarmRecord> notice = TakeAlarmNotice(open != nullptr)) TheDesktop().Add<AlarmPopup>(*notice);
 }
 

@@ -38,8 +38,8 @@ class ShutdownPopup : public KitDecoratedWindow {
 };
 
 /// At each refresh once the start-up screens are over: calls the user to the next notice that has come, also while it
-/// has to wait behind the open one. Closes that one once its alarm has been cleared, or else shows the next that waits.
-/// An urgent one does not wait for the open one to be acknowledged.
+/// has to wait behind the open one. Closes that one once its alarm has been cleared, or else shows the next that waits:
+/// an urgent one without waiting for the open one to be acknowledged, and none before a pause in what the user types.
 void AlarmPump();
 
 }  // namespace plotvista

@@ -531,6 +531,7 @@ TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
   Row("Name Unknown");
   Screen().Type("Ma");
   WalkTo(2, -30);
+  Screen().Advance(std::chrono::seconds(3));  // Until then, the user goes on typing.
   Screen().Refresh(kUntilRead);
   Screen().Type("int");     // "n" and "t" are function keys elsewhere.
   Screen().Tap({37, 221});  // The "2" of the input panel, until then
