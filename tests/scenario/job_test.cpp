@@ -707,6 +707,20 @@ TEST(JobScenario, AWriteProtectedCardIsReadAndNewDataGoToTheInternalMemory) {
   });
 }
 
+TEST(JobScenario, AnInternalMemoryThatTurnsReadOnlyIsNotCalledACard) {
+  ObeyPermissionsIn([] {
+    FedUnit unit;
+    unit.StartAtPage();
+    unit.NewJob("Real-time");
+    unit.Screen().Press(Key::NextPage);
+    unit.OpenFromMenu("Close Job");
+    permissions(unit.PathOf(""), std::filesystem::perms(0555));
+    unit.NewJob("Real-time");
+    unit.Screen().ExpectTexts({"Cannot create file JOB2.QPJ Error Writing File"});
+    permissions(unit.PathOf(""), std::filesystem::perms::owner_all);
+  });
+}
+
 TEST(JobScenario, ItGoesOnElsewhereWhenItsCardTurnsReadOnlyOrUnreadable) {
   ObeyPermissionsIn([] {
     // As Linux makes it after an error in the card's file system: what is open for writing stays so. After a worse one,

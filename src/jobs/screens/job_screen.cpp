@@ -61,7 +61,7 @@ void ShowRefusal(std::string_view what, Volume volume, std::string_view reason) 
   if (!IsVolumePresent(volume)) {
     reason = Text(TextId::NoSdCard);
   } else if (!IsVolumeWritable(volume)) {
-    reason = Text(TextId::CardWriteProtected);
+    reason = Text(volume == Volume::Card ? TextId::CardWriteProtected : TextId::ErrorWritingFile);
   }
   ShowError(FormatPattern("%s$%s", {what, reason}));
 }
