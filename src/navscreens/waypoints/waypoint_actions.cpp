@@ -31,8 +31,10 @@ bool FinishGoto(KitWidget& owner, bool started) {
 }  // namespace
 
 bool StartGoto(KitWidget& owner, int slot, GotoQuestion question) {
-  return GetWaypoint(slot) && ConfirmGoto(GetWaypointDisplayName(slot), question) &&
-         FinishGoto(owner, ReplaceGoTo(slot));
+  const std::optional<WaypointName> name = GetWaypointName(slot);
+  if (!name || !ConfirmGoto(GetWaypointDisplayName(slot), question)) return false;
+  // Only while it is the one that the question has named.
+  return GetWaypointName(slot) == name && FinishGoto(owner, ReplaceGoTo(slot));
 }
 
 bool StartGoto(KitWidget& owner, std::string_view name, LatLon position, GotoQuestion question) {

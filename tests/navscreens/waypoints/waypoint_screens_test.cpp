@@ -178,6 +178,11 @@ TEST_F(WaypointScreens, AWaypointThatAHostReplacedMeanwhileTakesNoOthersPlace) {
   AnswerQuestion(screen, Answer::Yes);
   EXPECT_EQ(Stored("POST").position, well);
   EXPECT_NE(Stored("TREE").position, well);
+
+  screen.Do([slot] { StartGoto(TheDesktop().Add<TitledDialog>("List"), slot); });
+  replace("BANK");
+  AnswerQuestion(screen, Answer::Yes);
+  EXPECT_EQ(TargetName(), "");
 }
 
 TEST_F(WaypointScreens, MovingTheTargetRestartsTheGoTo) {
