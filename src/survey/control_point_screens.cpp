@@ -32,7 +32,10 @@ std::string FormatWay(double metres) {
 /// About the current position. By the time of the answer, the machine may have slept and been carried off.
 bool AskOnTheSpot(const KitText& text) {
   const Duration asleep = TheClock().TimeAsleep();
-  return AskQuestion(text, TextId::Warning) && !HasSleptSince(asleep);
+  if (!AskQuestion(text, TextId::Warning)) return false;
+  if (!HasSleptSince(asleep)) return true;
+  ShowError(TextId::StoppedBySleep);
+  return false;
 }
 
 class ControlPointScreen : public FormScreen, public UnsavedChanges {

@@ -143,7 +143,10 @@ TEST_F(Asleep, AControlPointIsNotStoredByAnAnswerFromElsewhere) {
     const ControlPointRecord before = GetControlPoint("PIL1").value();
     SleepAndWake(5000);
     RunFor(60s);
-    while (Screen().Front<MessageDialog>()) AnswerYes();
+    AnswerYes();
+    Screen().ExpectTexts({kAlarm});
+    Screen().ExpectTidy("answer-after-sleep");
+    Screen().Press(Key::Enter);
     EXPECT_EQ(GetControlPoint("PIL1"), before);
     Choose({"Delete"});
     AnswerYes();
