@@ -8,11 +8,10 @@
 namespace plotvista {
 namespace {
 
-/// Many people tap twice out of habit. What the first tap has opened, uncovered or changed is not for the second. It is
-/// the time since the last tap that was heeded, so that who taps on in haste is heard again.
-constexpr std::chrono::milliseconds kDoubleTap{400};
-/// Nobody sees sooner that a window has closed by itself, and takes the finger back.
-constexpr std::chrono::milliseconds kTimeToNotice{300};
+/// Nobody sees sooner what a tap or a window that closes by itself has changed, and many people tap twice out of habit.
+/// What was opened, uncovered or changed is not for a tap on its way. After a tap it is the time since the last one
+/// that was heeded, so that who taps on in haste is heard again.
+constexpr std::chrono::milliseconds kTimeToNotice{400};
 
 template <typename... Handlers>
 struct Overloaded : Handlers... {
@@ -210,7 +209,7 @@ bool KitDesktop::IsStrayEnter(std::chrono::milliseconds pause) {
   const std::string meaning = focus ? focus->MeaningOfEnter() : std::string();
   const bool isSame = focus == latestEnter_.focus.Get() && meaning == latestEnter_.meaning;
   latestEnter_.age += pause;
-  if (latestEnter_.age < kDoubleTap && !isSame) return true;
+  if (latestEnter_.age < kTimeToNotice && !isSame) return true;
   latestEnter_ = {focus ? KitRef<KitWidget>(*focus) : KitRef<KitWidget>(), meaning};
   return false;
 }
@@ -224,7 +223,7 @@ void KitDesktop::PenDown(KitMessage::PenDown pen) {
   latestPress_.age += pen.pause;
   if (latestExpired_.age < kTimeToNotice && latestExpired_.area.Contains(point)) return;
   const bool isSecondTap =
-      wasTap && latestPress_.age < kDoubleTap && Around(latestPress_.point, kFingerWidth).Contains(point);
+      wasTap && latestPress_.age < kTimeToNotice && Around(latestPress_.point, kFingerWidth).Contains(point);
   if (isSecondTap && !MayTapAgain(point)) return;
   KitWidget* const hit = WidgetAt(point);
   if (!hit) return;

@@ -95,7 +95,7 @@ TEST_F(AlarmScreens, TakeAlongAKeyOrTapThatWasMeantForThemWhenTheyCloseByThemsel
   screen.Advance(kTimeToRead);
   UpdateTooFewSatellitesAlarm(false);
   EXPECT_EQ(Pump(), std::nullopt);
-  screen.Advance(250ms);
+  screen.Advance(350ms);
   answer();
   EXPECT_EQ(presses, 0);
   screen.Advance(50ms);
