@@ -81,6 +81,12 @@ TEST_F(AlarmScreens, TakeNoKeyOrTapThatWasMeantForWhatTheyCover) {
   screen.Advance(kTimeToRead);
   screen.Tap(kScreenRect.Centre());
   EXPECT_EQ(Pump(), std::nullopt);
+
+  UpdateTooFewSatellitesAlarm(true);
+  Pump();
+  screen.Advance(kTimeToRead);
+  screen.Tap({});
+  EXPECT_EQ(Pump(), std::nullopt) << "a tap beside it, as on an \"OK\" that it leaves in sight";
 }
 
 TEST_F(AlarmScreens, TakeAlongAKeyOrTapThatWasMeantForThemWhenTheyCloseByThemselves) {

@@ -17,6 +17,7 @@ class AlarmPopup : public PopupWindow {
 
   bool OnKey(Key key) override;
   bool OnTap(Point point) override;
+  void OnPenOutside() override { OnTap({}); }
   void OnRefresh() override;
   void OnFocusLost() override;
 
