@@ -162,6 +162,14 @@ TEST_F(JobScreensTest, TheFileManagerCopiesAndDeletes) {
   EXPECT_THAT(Screen().ListRows(), ElementsAre("No Files"));
   Screen().Press(Key::Left);
   EXPECT_EQ(Screen().FocusedText(), "Done");
+
+  Screen().Press(Key::Enter);
+  WriteSettings(setting::DataVolume, DataVolume::Card);
+  Menu("File Manager");
+  Screen().Press({Key::Left, Key::Enter});
+  RemoveCard();
+  Button("Yes");
+  Screen().ExpectTexts({"Can not", "No SD card."});
 }
 
 TEST_F(JobScreensTest, OfVeryManyFilesTheNewestAreListedAndTheOthersStay) {
