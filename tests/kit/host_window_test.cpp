@@ -1,3 +1,4 @@
+#include <SDL.h>
 #include <gmock/gmock.h>
 
 #include <future>
@@ -125,6 +126,78 @@ TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicksAlsoWhenItsShapeChanges) {
   EXPECT_EQ(closings, 1) << "the second click of a double click has closed what the first one had opened";
   EXPECT_THAT(window.keys, testing::ElementsAre(Key::Down, Key::NextPage, Key::ZoomIn, Key::Mark, Key::Up,
                                                 CharacterKey('7'), Key::Power));
+}
+
+/// A finger that comes down on, moves to or is lifted from a place of the screen with its keypad.
+struct Touch {
+  SDL_EventType type;
+  SDL_FingerID finger;
+  Point point;
+  bool rests = false;
+};
+
+TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
+  setenv("SDL_VIDEODRIVER", "dummy", 1);
+  const std::vector<Keypad> keypads = MakeKeypads();
+  const Result<std::unique_ptr<Display>> display = OpenWindowDisplay("Kit test", keypads);
+  ASSERT_TRUE(display) << display.Error().message;
+  const Keypad& keypad = keypads.back();  // That driver's desktop is wider than high, and the window has no margin.
+
+  KitDesktop desktop(**display);
+  auto& window = desktop.Add<KeyLog>();
+  std::string typed;
+  const auto addButton = [&](int left, char letter) {
+    return window
+        .Add<KitTextButton>(Rect::At({left, 100}, 60, 60), std::string{letter}, [&, letter] { typed += letter; })
+        .Bounds()
+        .Centre();
+  };
+  const Point a = addButton(20, 'a');
+  const Point b = addButton(140, 'b');
+  const Point menu = keypad.buttons[6].area.Centre();
+  const Point beside = keypad.area.TopLeft() + Point{4, keypad.area.Height() - 4};
+
+  constexpr auto kDown = SDL_FINGERDOWN, kMove = SDL_FINGERMOTION, kUp = SDL_FINGERUP;
+  const struct {
+    std::string_view what;
+    std::vector<Touch> touches;
+    std::string typed;
+    int menus;
+  } cases[] = {
+      {"two thumbs type",
+       {{kDown, 1, a}, {kDown, 2, b}, {kUp, 1, a}, {kDown, 1, a}, {kUp, 2, b}, {kUp, 1, a}},
+       "aba",
+       0},
+      {"a thumb holds the tablet",
+       {{kDown, 1, beside, true}, {kDown, 2, menu}, {kUp, 2, menu}, {kDown, 2, a}, {kUp, 2, a}, {kUp, 1, beside}},
+       "a",
+       1},
+      {"a palm lies on the screen",
+       {{kDown, 1, a, true}, {kDown, 2, menu}, {kMove, 1, a}, {kUp, 2, menu}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, a}},
+       "b",
+       1},
+      {"a slow finger", {{kDown, 1, a, true}, {kUp, 1, a}}, "a", 0},
+  };
+  for (const auto& [what, touches, expected, menus] : cases) {
+    SCOPED_TRACE(what);
+    typed.clear();
+    window.keys.clear();
+    for (const auto& [type, finger, point, rests] : touches) {
+      SDL_Event event{.tfinger = {.type = type, .fingerId = finger}};
+      event.tfinger.x = (point.x + 0.5F) / keypad.Face().Width();
+      event.tfinger.y = (point.y + 0.5F) / keypad.Face().Height();
+      SDL_PushEvent(&event);
+      if (!rests) continue;
+      bool rested = false;
+      window.SetTimer(500ms, [&] { rested = true; });
+      desktop.RunUntil([&] { return rested; });
+    }
+    SDL_Event last{.key = {.type = SDL_KEYDOWN, .keysym = {.sym = SDLK_END}}};
+    SDL_PushEvent(&last);
+    desktop.RunUntil([&] { return !window.keys.empty() && window.keys.back() == Key::End; });
+    EXPECT_EQ(typed, expected);
+    EXPECT_EQ(std::ranges::count(window.keys, Key::Menu), menus);
+  }
 }
 
 TEST(HostWindow, WithoutADesktopOpeningFails) {

@@ -17,7 +17,10 @@ namespace {
 
 using Kind = DisplayEvent::Kind;
 
-constexpr int kTicksBeforeRepeat = 8;
+/// A key is then held down, and a finger rests.
+constexpr int kTicksBeforeHold = 8;
+/// Where a pen that is lifted has tapped nothing.
+constexpr Point kNowhere{-kScreenWidth, -kScreenHeight};
 
 constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
     {SDLK_BACKSPACE, {VirtualKey::Backspace}},
@@ -85,6 +88,7 @@ class WindowDisplay final : public Display {
     SDL_SetHint(SDL_HINT_SCREENSAVER_INHIBIT_ACTIVITY_NAME, "GPS");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // It is one of the first finger only.
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     // Left to itself, SDL would fall back on a driver that shows nothing. The environment overrides this list.
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
@@ -154,7 +158,7 @@ class WindowDisplay final : public Display {
     ++ticksSinceKeyDown_;
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
     const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
-    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeRepeat) Press(*held_);
+    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeHold) Press(*held_);
   }
 
   void Translate(const SDL_Event& event) {
@@ -172,6 +176,15 @@ class WindowDisplay final : public Display {
       case SDL_MOUSEMOTION: MouseMove(layout_.PixelAt({event.motion.x, event.motion.y})); break;
       case SDL_MOUSEBUTTONUP:
         if (event.button.button == SDL_BUTTON_LEFT) MouseUp(layout_.PixelAt({event.button.x, event.button.y}));
+        break;
+      case SDL_FINGERDOWN: FingerDown(event.tfinger); break;
+      case SDL_FINGERMOTION:
+        if (event.tfinger.fingerId == finger_) MouseMove(PixelUnder(event.tfinger));
+        break;
+      case SDL_FINGERUP:
+        if (event.tfinger.fingerId != finger_) break;
+        finger_.reset();
+        MouseUp(PixelUnder(event.tfinger));
         break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
@@ -218,6 +231,21 @@ class WindowDisplay final : public Display {
     }
   }
 
+  Point PixelUnder(const SDL_TouchFingerEvent& finger) const {
+    int width = 0;
+    int height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    return layout_.PixelAt({static_cast<int>(finger.x * width), static_cast<int>(finger.y * height)});
+  }
+
+  /// The newest finger is the pen. The one before has tapped if it came just now, as when two thumbs type, and else
+  /// rests.
+  void FingerDown(const SDL_TouchFingerEvent& finger) {
+    if (finger_) MouseUp(ticksSincePenDown_ < kTicksBeforeHold ? pen_ : kNowhere);
+    finger_ = finger.fingerId;
+    MouseDown(PixelUnder(finger));
+  }
+
   /// The screen and the keypad, with the held key pressed.
   Surface ComposeFace(const Keypad& keypad) const {
     Surface face(keypad.Face().Width(), keypad.Face().Height());
@@ -262,7 +290,8 @@ class WindowDisplay final : public Display {
   bool lost_ = false;                                           ///< the desktop has gone
   std::deque<DisplayEvent> events_;
   std::chrono::steady_clock::time_point nextTick_;
-  std::optional<KeyStroke> held_;  ///< on the keypad
+  std::optional<KeyStroke> held_;       ///< on the keypad
+  std::optional<SDL_FingerID> finger_;  ///< the one that counts
   bool penDown_ = false;
   Point pen_;
   int ticksSincePenDown_ = 0;  ///< on the screen
