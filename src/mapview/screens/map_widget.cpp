@@ -53,7 +53,7 @@ bool MapWidget::OnKey(Key key) {
   return true;
 }
 
-bool MapWidget::OnPenDown(Point point) {
+bool MapWidget::OnTap(Point point) {
   view_.SetMapCursorPixel(point);
   CursorMoved();
   return true;

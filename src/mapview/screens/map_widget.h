@@ -28,7 +28,7 @@ class MapWidget : public KitWidget {
 
   void Draw(Painter& painter) override;
   bool OnKey(Key key) override;
-  bool OnPenDown(Point point) override;
+  bool OnTap(Point point) override;
   void OnRenew() override;
   void OnFocusGained() override { OnRenew(); }
 

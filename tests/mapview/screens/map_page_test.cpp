@@ -107,6 +107,8 @@ TEST_F(MapPageTest, CursorCrossesTheDateLineButStaysAwayFromThePole) {
 TEST_F(MapPageTest, CursorNamesWhatIsUnderIt) {
   Open();
   AddTestWaypoint("CAMP", view->Viewport().PositionAt({60, 132}));
+  screen.Swipe({kCentre, {-kScreenWidth, 0}});
+  EXPECT_FALSE(view->CursorActive()) << "a hand that only rests on the map has moved the cursor";
   screen.Tap(kCentre);
   EXPECT_THAT(view->Info().names, UnorderedElementsAre("High St", "Mill Lane"));
   EXPECT_TRUE(screen.Shows(view->Info().names[0] + " / " + view->Info().names[1]));
