@@ -63,8 +63,9 @@ TEST(WindowLayout, TheFirstWindowFillsATabletAndLeavesRoomOnALargeDesktop) {
                                                     {800, 1280, true},
                                                     {1024, 600, true},
                                                     {600, 1024, true},
-                                                    {1920, 1080, false},
-                                                    {1080, 1920, false},
+                                                    {1920, 1080, true},
+                                                    {2560, 1600, true},
+                                                    {1600, 2560, true},
                                                     {3840, 2160, false}}) {
     SCOPED_TRACE(testing::Message() << width << " x " << height);
     const FirstWindow window = PlanFirstWindow(keypads, width, height);

@@ -5,8 +5,8 @@
 namespace plotvista {
 namespace {
 
-/// On a desktop with room for more, the window leaves the rest to others.
-constexpr int kLargestFirstScale = 3;
+/// On a desktop with room for more, which no tablet has, the window leaves the rest to others.
+constexpr int kLargestFirstScale = 6;
 /// What the window's frame takes, and panels that the desktop has not told of, as on Wayland.
 constexpr int kRoomForDesktop = 72;
 
