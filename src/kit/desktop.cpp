@@ -215,7 +215,6 @@ bool KitDesktop::IsStrayEnter(std::chrono::milliseconds pause) {
 }
 
 void KitDesktop::PenDown(KitMessage::PenDown pen) {
-  constexpr int kTremble = 4;  // A finger is never quite still.
   constexpr int kFingerWidth = 24;
   const Point point = pen.point;
   pressed_ = {};

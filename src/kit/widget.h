@@ -34,6 +34,9 @@ class KitNotice {
   std::any value_;
 };
 
+/// A finger is never quite still: a tap may slide by so many pixels.
+inline constexpr int kTremble = 7;
+
 /// What a tap at some point of a widget would do.
 struct TapTarget {
   Rect area;            ///< the part of the widget on which the pen has to go down and up

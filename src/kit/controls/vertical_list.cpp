@@ -211,9 +211,11 @@ bool KitVerticalList::OnPenDown(Point) {
 }
 
 bool KitVerticalList::OnSwipe(Point start, Point now) {
-  if (!barAtPenDown_) return false;
+  const Point way = now - start;
+  const bool slides = std::max(std::abs(way.x), std::abs(way.y)) > kTremble;
+  if (!barAtPenDown_) return slides;
   ScrollTo(barAtPenDown_->FirstAfterSwipe(start, now));
-  return first_ != barAtPenDown_->first;
+  return slides || first_ != barAtPenDown_->first;
 }
 
 bool KitVerticalList::OnTap(Point point) {

@@ -33,8 +33,8 @@ struct KitSeparator final : KitListItem {
 };
 
 /// Rows of which one is selected, with a scroll bar when they do not all fit. Up and Down go round; Page Up, Page Down,
-/// Home and End jump. A swipe scrolls. A tap selects a row and counts as Enter. Enter runs the row's action, else
-/// `onChoose`, else it goes on to the window.
+/// Home and End jump. A swipe scrolls, or does nothing. A tap selects a row and counts as Enter. Enter runs the row's
+/// action, else `onChoose`, else it goes on to the window.
 class KitVerticalList : public KitWidget {
  public:
   static constexpr int kNone = -1;
