@@ -27,9 +27,9 @@ class JobServices final : public JobSurroundings {
     TheRawDataRecorder().StopRawDataSession();
     SetDataCollectionActive(ReadSettings(setting::ReceiverMode) != ReceiverMode::Navigation);
   }
-  // When nothing is recorded, an alarm has told so.
+  // Without an open file nothing is left to secure, or an alarm has told so.
   bool SecureRawData(Volume volume) override {
-    return !TheRawDataRecorder().IsRecording() || TheRawDataRecorder().SecureRawData(volume);
+    return !TheRawDataRecorder().FileName() || TheRawDataRecorder().SecureRawData(volume);
   }
   // Without the external antenna, of which an alarm tells, nothing is recorded.
   std::optional<int> RecordedEpochs() const override {

@@ -147,14 +147,16 @@ const std::vector<Event> kOfTheCard = {
      }},
 };
 
+void PlugInAgain(RecordingDay& day) {
+  day.PlugInWalker();
+  day.RunFor(30s);
+}
+
 const std::vector<Event> kOfAnyMedium = {
     {"Full", Event::Ends, "stopped|STOPPED", Fill, MakeRoom},
     {"FilesDeleted", Event::GoesOn, "", &RecordingDay::DeleteFiles},
     {"ReceiverLost", Event::Waits, "NOT ENOUGH SATELLITES", [](RecordingDay& day) { day.Receiver().Unplug(); },
-     [](RecordingDay& day) {
-       day.PlugInWalker();
-       day.RunFor(30s);
-     }},
+     PlugInAgain},
 };
 
 const std::vector<Event> kOfTheMachine = {
@@ -237,6 +239,27 @@ const std::vector<Event> kOfAJob = {
      [](RecordingDay& day) { day.Screen().TapText("Log"); }},
 };
 
+/// The receiver stays on its pole.
+void SleepAndFinish(RecordingDay& day) {
+  day.Receiver().Unplug();
+  day.PassAsleep(5min);
+  day.RunFor(1s);
+  day.AcknowledgeAlarms();
+  day.Finish();
+}
+
+const std::vector<Event> kOfAJobInTheModeThatRecords = {
+    {"SleptBeforeDone", Event::Waits, "New Feature", SleepAndFinish, PlugInAgain},
+    {"PulledAsleep", Event::Waits, "New Feature.*to internal memory", AndThen(&RecordingDay::PullCard, SleepAndFinish),
+     PlugInAgain},
+};
+
+std::vector<Activity> JobsInTheModeThatRecords() {
+  std::vector<Activity> jobs = kJobsOnTheCard;
+  for (Activity& job : jobs) job.mode = ReceiverMode::PostProcessing;
+  return jobs;
+}
+
 const std::vector<Event> kOfAJobInTheMemory = {
     {"NotSecured", Event::Ends, "", FailToSecureIt(".QPJ"), CloseTheMessage},
     {"RawDataNotSecured", Event::Ends, "", FailToSecureIt(".360"), CloseTheMessage},
@@ -264,6 +287,8 @@ INSTANTIATE_TEST_SUITE_P(SurveyOnTheCard, Recording, Cells({kSurveysOnTheCard}, 
 INSTANTIATE_TEST_SUITE_P(FromAPillar, Recording, Cells({SurveysFromAPillar()}, kOfASurveyFromAPillar), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(JobOnTheCard, Recording, Cells({kJobsOnTheCard}, kOfAJobOnTheCard), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(JobInTheMemory, Recording, Cells({kJobsInTheMemory}, kOfAJobInTheMemory), kNameOfCell);
+INSTANTIATE_TEST_SUITE_P(JobInTheModeThatRecords, Recording,
+                         Cells({JobsInTheModeThatRecords()}, kOfAJobInTheModeThatRecords), kNameOfCell);
 INSTANTIATE_TEST_SUITE_P(Job, Recording, Cells({kJobsOnTheCard, kJobsInTheMemory}, kOfAJob), kNameOfCell);
 
 class MissingAntenna : public testing::TestWithParam<Activity> {
