@@ -7,19 +7,25 @@ namespace {
 
 using testing::ElementsAre;
 
-/// In `keys`, "^", "v", "<" and ">" are the arrows.
-std::string Edit(const EntryField& entry, std::string_view keys) {
-  MaskedText text(entry);
-  text.ShowLeadingZeros();
+/// In `keys`, "^", "v", "<" and ">" are the arrows, and "@" taps on the first "2".
+void Press(std::string_view keys, MaskedText& text) {
   for (const char key : keys) {
     if (key == '^' || key == 'v') {
       text.Cycle(key == '^' ? 1 : -1);
     } else if (key == '<' || key == '>') {
       text.MoveCursor(key == '>' ? 1 : -1);
+    } else if (key == '@') {
+      text.SetCursor(static_cast<int>(text.Text().find('2')));
     } else {
       text.Type(key);
     }
   }
+}
+
+std::string Edit(const EntryField& entry, std::string_view keys) {
+  MaskedText text(entry);
+  text.ShowLeadingZeros();
+  Press(keys, text);
   text.HideLeadingZeros();
   return text.Text();
 }
@@ -43,6 +49,7 @@ TEST(MaskedText, EditsAsItsMaskAllows) {
       {{"45N 7E", "nntsnt"}, ">>^>>v", "45S 7W"},
       {{" 12", "tnn"}, "^", "-12"},
       {{"-12", "tnn"}, "+3", "+03"},
+      {{"-12", "tnn"}, "@3", "-13"},
       {{"1N", "nt"}, ">-", "1N"},
       {{"9-..", "bbbb"}, "^>v>^>v", "-90-"},
       {{"Z.A", "aaa"}, "^>^>q", " AQ"},
@@ -175,6 +182,47 @@ TEST(MaskedText, TakesNumbersAsTheyAreWritten) {
   }
 }
 
+TEST(MaskedText, MarksWhatADigitReplaces) {
+  const EntryField latitude{"49\f12'11.3N", "mnsknsknsnt"}, height{"-00012.345m", "tnnnnnsnnns"},
+      utm{"32 565563.946E", "nnsnnnnnnsnnns"}, date{"12 DEC 26", "jnsMMMsnn"}, count{"123", "nnn"};
+  const struct {
+    EntryField entry;
+    std::string_view keys;
+    std::string marked;
+  } cases[] = {
+      {latitude, "", "[49\f12'11.3]N"},
+      {latitude, "@", "49\f1[2]'11.3N"},
+      {latitude, "3", "03[]\f00'00.0N"},
+      {latitude, "33", "33\f[00'00.0]N"},
+      {latitude, "S", "[49\f12'11.3]S"},
+      {latitude, "33S", "33\f00'00.0S[]"},
+      {height, "", "[-00012.345]m"},
+      {height, "^", "+[00012.345]m"},
+      {height, "@", "-0001[2].345m"},
+      {height, ">", "-[00012.345]m"},
+      {height, ">>", "-0[0]012.345m"},
+      {height, "3.4", "+00003.4[00]m"},
+      {utm, "", "[32] 565563.946E"},
+      {utm, "33", "33 [565563.946]E"},
+      {date, "5 ", "05 [DEC] 26"},
+      {date, "5 J", "05 J[AN] 26"},
+      {count, "<", "[1]23"},
+      {count, ">>5", "125[]"},
+  };
+  for (const auto& [entry, keys, marked] : cases) {
+    MaskedText text(entry);
+    Press(keys, text);
+    const auto [start, end] = text.Mark();
+    const std::string before = text.Text();
+    EXPECT_EQ(std::string(before).insert(end, "]").insert(start, "["), marked) << keys;
+    if (start == end) continue;
+    text.Type('7');
+    const std::string replacement = text.Text().substr(start, end - start);
+    EXPECT_EQ(replacement.find_first_of("1234569"), std::string::npos) << marked << " became " << text.Text();
+    EXPECT_EQ(std::string(before).replace(start, end - start, replacement), text.Text()) << marked;
+  }
+}
+
 TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.Type("5");
   EXPECT_EQ(field.GetText(), "  2.50");
@@ -204,15 +252,20 @@ TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.ExpectTidy("shell-aligned-field");
 }
 
-/// In `inputs`, "e" is Enter, "t" taps the left end of the field, and "a" does so at once again.
+/// In `inputs`, "e" is Enter, "t" taps the left end of the field, and "a" does so at once again. `marked` is what "9"
+/// replaces.
 TEST_F(Controls, TheFirstTapIntoANumberLeavesItToBeTypedOver) {
   const struct {
-    std::string_view inputs, expected;
-  } cases[] = {{"e9", "009.00"}, {"et9", "009.00"}, {"ett9", "902.50"}, {"eta9", "009.00"},
-               {"t9", "009.00"}, {"tt9", "902.50"}, {"ta9", "009.00"},  {"e1t9", "901.00"}};
+    std::string_view inputs, marked, expected;
+  } cases[] = {{"e9", "002.50", "009.00"},   {"et9", "002.50", "009.00"}, {"ett9", "0", "902.50"},
+               {"eta9", "002.50", "009.00"}, {"t9", "002.50", "009.00"},  {"tt9", "0", "902.50"},
+               {"ta9", "002.50", "009.00"},  {"e1t9", "0", "901.00"}};
   const Point start{field.Bounds().Centre().x - TextWidth("002.50", field.Style().font) / 2 + 1, 52};
-  for (const auto& [inputs, expected] : cases) {
+  for (const auto& [inputs, marked, expected] : cases) {
     for (const char input : inputs) {
+      if (input == '9') {
+        EXPECT_EQ(field.GetText().substr(field.GetMarkStart(), field.GetMarkEnd() - field.GetMarkStart()), marked);
+      }
       if (input == 'e') {
         screen.Press(Key::Enter);
       } else if (input == 't' || input == 'a') {

@@ -123,9 +123,24 @@ MaskedText::MaskedText(const EntryField& entry)
   }
 }
 
+MaskedText::Range MaskedText::Mark() const {
+  const Unit unit = Cursor();
+  const int end = unit.start + unit.length;
+  if (now_.atEnd) {
+    // The number may also come behind the letter, as in "S33 52".
+    const bool letterFirst = EndsInHemisphere() && !now_.inPlace && std::ranges::none_of(typed_, IsDigit);
+    return letterFirst ? Range{units_.front().start, EndOfNumber(units_.front().start)} : Range{end, end};
+  }
+  if (now_.typedCharacters > 0) return {unit.mask == kMonth ? unit.start + now_.typedCharacters : end, end};
+  const bool onSign = unit.mask == kToggle && IsSignOrBlank(now_.text[unit.start]);
+  const int number = onSign ? end : unit.start;
+  if (now_.inPlace || !IsDigitPosition(number)) return {unit.start, end};
+  return {now_.signChosen ? number : unit.start, EndOfNumber(number)};
+}
+
 void MaskedText::SetCursor(int position) {
-  EditByHand();
   GoTo(position);
+  EditByHand();
 }
 
 void MaskedText::MoveCursor(int steps) {
@@ -270,13 +285,22 @@ bool MaskedText::TakeDigit(char digit) {
   return true;
 }
 
-void MaskedText::ClearNumber(int start) {
+int MaskedText::EndOfNumber(int start) const {
   constexpr std::string_view kWithinNumbers{".:'\f"};
   static_assert(kWithinNumbers.back() == glyph::kDegrees);
   const auto goesOn = [&](int position) {
     return std::ranges::any_of(kWithinNumbers, [&](char mark) { return IsSeparator(position, mark); });
   };
+  int end = start;
   for (int position = start; IsDigitPosition(position) || goesOn(position); ++position) {
+    if (IsDigitPosition(position)) end = position + 1;
+  }
+  return end;
+}
+
+void MaskedText::ClearNumber(int start) {
+  const int end = EndOfNumber(start);
+  for (int position = start; position < end; ++position) {
     if (IsDigitPosition(position)) now_.text[position] = '0';
   }
 }

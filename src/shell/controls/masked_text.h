@@ -24,12 +24,19 @@ class MaskedText {
     char mask = 's';
   };
 
+  struct Range {
+    int start;
+    int end;
+  };
+
   /// A longer text is cut. The cursor starts on the first unit.
   explicit MaskedText(const EntryField& entry);
 
   const std::string& Text() const { return now_.text; }
   /// Of length 0 in a text without units.
   Unit Cursor() const { return units_.empty() ? Unit() : units_[now_.cursor]; }
+  /// What typing replaces. Empty where it only adds to a number, and at the end.
+  Range Mark() const;
   /// To the unit at or after `position`, else to the last.
   void SetCursor(int position);
   /// By so many units, and not beyond the ends.
@@ -82,7 +89,8 @@ class MaskedText {
   void EditByHand();
   void GoOn();
   void GoTo(int position);
-  /// With what follows within it: decimals, or minutes and seconds.
+  /// Behind what follows within it: decimals, or minutes and seconds.
+  int EndOfNumber(int start) const;
   void ClearNumber(int start);
   void Retype();
   std::string WithoutFixedStart(std::string_view text) const;

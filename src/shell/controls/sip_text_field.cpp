@@ -85,8 +85,9 @@ void SipTextField::RefuseEdit() {
 void SipTextField::ShowEdited() {
   KitEditString::SetText(edited_.Text());
   if (!IsEditing()) return SelectAll();
-  const MaskedText::Unit unit = edited_.Cursor();
-  SelectRange(unit.start, unit.start + unit.length);
+  const auto [start, end] = edited_.Mark();
+  MoveCursorTo(end);
+  SelectRange(start, end);
 }
 
 bool SipTextField::OnTap(Point point) {

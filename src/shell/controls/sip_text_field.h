@@ -11,7 +11,7 @@ namespace plotvista {
 
 /// A field of fixed format, for numbers, times and coordinates. At rest its keys go to the window, and Enter or a tap
 /// starts an edit with the input panel: Left and Right move the cursor, Up and Down step what is under it, and typing
-/// replaces a number or overwrites characters (see MaskedText). Enter keeps the result, as does a tap on another
+/// replaces what is marked, a number or a character (see MaskedText). Enter keeps the result, as does a tap on another
 /// control; Esc puts the old text back. So does what was typed and did not fit, with a message, and the edit starts
 /// again.
 ///
