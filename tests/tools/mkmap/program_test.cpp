@@ -40,12 +40,14 @@ TEST(MkmapProgram, NamesWhatIsWrongAndLeavesTheOldMap) {
       {WithSecondFeature(R"({"type":"MultiPoint"})"), "no list of coordinates"},
       {WithSecondFeature(R"({"type":"Circle"})"), "no known type"},
       {WithSecondFeature(R"({"type":"Point","coordinates":[1,2]})"), "no feature has the tags"},
+      {WithSecondFeature(R"({"type":"LineString","coordinates":[]})"), "no feature has the tags"},
+      {WithSecondFeature(R"({"type":"MultiLineString","coordinates":[[]]})"), "no feature has the tags"},
       {R"({"features":[7]})", "in.geojson: feature 1"},
       {R"({"features":[7],"crs":{"type":"name","properties":{"name":"EPSG:4267"}}})",
        "in.geojson: its coordinates are"},
       {"[]", "FeatureCollection"},
       {"{\n\"features\":[", "line 2"},
-      {"{\"features\":[],\n\"name\":\"Caf\xE9\"}", "line 2, column 13"},
+      {"{\"features\":[],\n\"name\":\"Caf\xE9\"}", "line 2, column 13: the text is not in UTF-8"},
   };
   test::TempFolder folder;
   test::WriteText(folder / "out.imi", "old");

@@ -98,7 +98,9 @@ template <typename T>
 Result<void> Append(const Json& coordinates, bool several, Result<T> (*read)(const Json&), std::vector<T>& all) {
   if (several && !coordinates.is_array()) return Failure{"it has no list of coordinates"};
   for (std::size_t i = 0; i < (several ? coordinates.size() : 1); ++i) {
-    Result<T> item = read(several ? coordinates[i] : coordinates);
+    const Json& part = several ? coordinates[i] : coordinates;
+    if (part.is_array() && part.empty()) continue;  // So GIS programs write an empty geometry.
+    Result<T> item = read(part);
     if (!item) return item.Error();
     all.push_back(std::move(*item));
   }
@@ -179,13 +181,21 @@ class FeatureIntake {
   bool isAmongFeatures_ = false;
 };
 
+/// `message` is "[json.exception.kind.number] place: what is wrong".
+Failure InPlainWords(std::string_view message) {
+  message = TrimLeft(message.substr(message.find(']') + 1));
+  if (message.find("ill-formed UTF-8") == std::string_view::npos) return {std::string(message)};
+  return {std::string(message.substr(0, message.find(':'))) +
+          ": the text is not in UTF-8. GDAL must be told the encoding of its source: -oo ENCODING=CP1252 for a DBF. "
+          "Save a CSV in UTF-8 first"};
+}
+
 /// What `intake` leaves of the document.
 Result<Json> ParseJson(std::istream& file, FeatureIntake& intake) {
   try {
     return Result<Json>(Json::parse(file, std::ref(intake)));
   } catch (const std::exception& error) {
-    const std::string_view message = error.what();  // "[json.exception.kind.number] what is wrong"
-    return Failure{std::string(TrimLeft(message.substr(message.find(']') + 1)))};
+    return InPlainWords(error.what());
   }
 }
 

@@ -45,7 +45,7 @@ bool HasGeometry(const SourceFeature& source, GeometryKind kind) {
 
 /// Its points, or else the middle of its first area.
 std::vector<MapPoint> PlacesOf(const SourceFeature& source) {
-  if (!source.points.empty() || source.polygons.empty() || source.polygons.front().empty()) return source.points;
+  if (!source.points.empty() || source.polygons.empty()) return source.points;
   return {CentreOf(BoundsOf(source.polygons.front().front()))};
 }
 
