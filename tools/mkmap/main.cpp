@@ -130,7 +130,8 @@ int main(int argc, char** argv) {
       "Makes a map for Plotvista Pro from GeoJSON with OpenStreetMap tags, as `osmium export` writes it.");
   plotvista::mkmap::Arguments arguments;
   app.add_option("geojson", arguments.features, "A FeatureCollection in WGS 84")->required();
-  app.add_option("--layers", arguments.layers, "The table from tags to layers, such as data/maps/detail_layers.txt")
+  app.add_option("--layers", arguments.layers,
+                 "The table from tags to layers, such as detail_layers.txt in data/maps or share/plotvista-maps")
       ->required();
   app.add_option("--heights", arguments.heights, "The terrain: an ESRI ASCII grid of metres, in degrees of WGS 84");
   app.add_option("-o,--output", arguments.output,
