@@ -252,15 +252,17 @@ TEST_F(Controls, FieldKeepsOnEnterAndRestoresOnEsc) {
   screen.ExpectTidy("shell-aligned-field");
 }
 
-/// In `inputs`, "e" is Enter, "t" taps the left end of the field, and "a" does so at once again. `marked` is what "9"
-/// replaces.
+/// In `inputs`, "e" is Enter, "t" taps the right edge of the first digit, and "a" does so at once again. `marked` is
+/// what "9" replaces.
 TEST_F(Controls, TheFirstTapIntoANumberLeavesItToBeTypedOver) {
   const struct {
     std::string_view inputs, marked, expected;
   } cases[] = {{"e9", "002.50", "009.00"},   {"et9", "002.50", "009.00"}, {"ett9", "0", "902.50"},
                {"eta9", "002.50", "009.00"}, {"t9", "002.50", "009.00"},  {"tt9", "0", "902.50"},
                {"ta9", "002.50", "009.00"},  {"e1t9", "0", "901.00"}};
-  const Point start{field.Bounds().Centre().x - TextWidth("002.50", field.Style().font) / 2 + 1, 52};
+  const Point start{
+      field.Bounds().Centre().x - TextWidth("002.50", field.Style().font) / 2 + TextWidth("0", field.Style().font) - 1,
+      52};
   for (const auto& [inputs, marked, expected] : cases) {
     for (const char input : inputs) {
       if (input == '9') {

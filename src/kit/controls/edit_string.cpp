@@ -111,16 +111,22 @@ void KitEditString::Draw(Painter& painter) {
   overlay.Clipped(mark).DrawText(start, shown, style_.font, theme::kFocusText);
 }
 
-bool KitEditString::OnTap(Point point) {
-  TheDesktop().InputPanel().ShowFor(*this);
-  if (std::exchange(isUntouched_, false) && markStart_ != cursor_) return true;
+int KitEditString::CharacterAt(int x) const {
   int position = firstShown_;
   while (position < Length()) {
     const int next = NextCharacter(text_, position, style_.font);
-    if ((XOf(position) + XOf(next)) / 2 >= point.x) break;
+    if (XOf(next) > x) break;
     position = next;
   }
-  MoveCursorTo(position);
+  return position;
+}
+
+bool KitEditString::OnTap(Point point) {
+  TheDesktop().InputPanel().ShowFor(*this);
+  if (std::exchange(isUntouched_, false) && markStart_ != cursor_) return true;
+  const int tapped = CharacterAt(point.x);
+  const int next = NextCharacter(text_, tapped, style_.font);
+  MoveCursorTo((XOf(tapped) + XOf(next)) / 2 >= point.x ? tapped : next);
   return true;
 }
 

@@ -38,6 +38,9 @@ class KitEditString : public KitWidget {
   void OnFocusGained() override;
 
  protected:
+  /// The one that is seen at this column of the screen, or the end of the text.
+  int CharacterAt(int x) const;
+
   /// The user has neither tapped nor typed since the whole text was marked.
   bool isUntouched_ = false;
 

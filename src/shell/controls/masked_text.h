@@ -35,7 +35,7 @@ class MaskedText {
   const std::string& Text() const { return now_.text; }
   /// Of length 0 in a text without units.
   Unit Cursor() const { return units_.empty() ? Unit() : units_[now_.cursor]; }
-  /// What typing replaces. Empty where it only adds to a number, and at the end.
+  /// What a digit replaces. Empty where it only adds to a number, and at the end.
   Range Mark() const;
   /// To the unit at or after `position`, else to the last.
   void SetCursor(int position);

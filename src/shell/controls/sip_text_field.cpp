@@ -94,7 +94,7 @@ bool SipTextField::OnTap(Point point) {
   if (!IsEditing()) EditableText::OnTap(point);
   if (std::exchange(isUntouched_, false)) return true;
   KitEditString::OnTap(point);
-  SetCursor(Cursor());
+  SetCursor(CharacterAt(point.x));
   return true;
 }
 
