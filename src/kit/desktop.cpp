@@ -13,6 +13,8 @@ namespace {
 /// that was heeded, so that who taps on in haste is heard again.
 constexpr std::chrono::milliseconds kTimeToNotice{400};
 
+constexpr std::chrono::milliseconds kLongestKeystroke{1000};
+
 template <typename... Handlers>
 struct Overloaded : Handlers... {
   using Handlers::operator()...;
@@ -140,6 +142,11 @@ void KitDesktop::Translate(const DisplayEvent& event) {
       break;
     case Kind::PenUp:
       if (touchLock_) pressed_ = {};
+      if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
+      break;
+    case Kind::PenTakenAway:
+      // Of two thumbs that type, one comes down before the other is up. Any other finger only rests there.
+      if (pressed_.Get() != &inputPanel_ || event.pause > kLongestKeystroke) tapArea_ = {};
       if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
       break;
     case Kind::KeyDown:

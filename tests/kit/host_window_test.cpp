@@ -128,12 +128,12 @@ TEST(HostWindow, ShowsTheScreenAndTakesKeysAndClicksAlsoWhenItsShapeChanges) {
                                                 CharacterKey('7'), Key::Power));
 }
 
-/// A finger that comes down on, moves to or is lifted from a place of the screen with its keypad.
+/// A finger that comes down on, moves to or is lifted from a place of the screen with its keypad, and stays as it is.
 struct Touch {
   SDL_EventType type;
   SDL_FingerID finger;
   Point point;
-  bool rests = false;
+  std::chrono::milliseconds stays{};
 };
 
 TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
@@ -145,58 +145,54 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
 
   KitDesktop desktop(**display);
   auto& window = desktop.Add<KeyLog>();
-  std::string typed;
+  auto& field = window.Add<KitEditString>(Rect{10, 30, 229, 54}, "", 8);
   const auto addButton = [&](int left, char letter) {
-    return window
-        .Add<KitTextButton>(Rect::At({left, 100}, 60, 60), std::string{letter}, [&, letter] { typed += letter; })
-        .Bounds()
-        .Centre();
+    const Rect area = Rect::At({left, 100}, 60, 60);
+    window.Add<KitTextButton>(area, std::string{letter}, [&, letter] { window.keys.push_back(CharacterKey(letter)); });
+    return area.Centre();
   };
-  const Point a = addButton(20, 'a');
-  const Point b = addButton(140, 'b');
-  const Point menu = keypad.buttons[6].area.Centre();
+  const Point a = addButton(20, 'a'), b = addButton(140, 'b');
+  const Point one{15, 221}, two{38, 221}, three{61, 221};  // Of the input panel
+  const Point down = keypad.buttons.back().area.Centre();
   const Point beside = keypad.area.TopLeft() + Point{4, keypad.area.Height() - 4};
 
   constexpr auto kDown = SDL_FINGERDOWN, kMove = SDL_FINGERMOTION, kUp = SDL_FINGERUP;
   const struct {
     std::string_view what;
     std::vector<Touch> touches;
-    std::string typed;
-    int menus;
+    std::vector<Key> keys;
   } cases[] = {
       {"two thumbs type",
-       {{kDown, 1, a}, {kDown, 2, b}, {kUp, 1, a}, {kDown, 1, a}, {kUp, 2, b}, {kUp, 1, a}},
-       "aba",
-       0},
-      {"a thumb holds the tablet",
-       {{kDown, 1, beside, true}, {kDown, 2, menu}, {kUp, 2, menu}, {kDown, 2, a}, {kUp, 2, a}, {kUp, 1, beside}},
-       "a",
-       1},
-      {"a palm lies on the screen",
-       {{kDown, 1, a, true}, {kDown, 2, menu}, {kMove, 1, a}, {kUp, 2, menu}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, a}},
-       "b",
-       1},
-      {"a slow finger", {{kDown, 1, a, true}, {kUp, 1, a}}, "a", 0},
+       {{kDown, 1, one}, {kDown, 2, two, 500ms}, {kDown, 1, three}, {kUp, 1, three}, {kUp, 2, two}},
+       {CharacterKey('1'), CharacterKey('2'), CharacterKey('3')}},
+      {"a thumb rests on the input panel",
+       {{kDown, 1, one, 1100ms}, {kDown, 2, two}, {kUp, 2, two}, {kUp, 1, one}},
+       {CharacterKey('2')}},
+      {"a thumb rests beside the keys",
+       {{kDown, 1, beside}, {kDown, 2, down}, {kUp, 2, down}, {kDown, 2, a}, {kUp, 2, a}, {kUp, 1, beside}},
+       {Key::Down, CharacterKey('a')}},
+      {"a palm rests on a button",
+       {{kDown, 1, a}, {kDown, 2, down}, {kMove, 1, b}, {kUp, 2, down}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, b}},
+       {Key::Down, CharacterKey('b')}},
   };
-  for (const auto& [what, touches, expected, menus] : cases) {
-    SCOPED_TRACE(what);
-    typed.clear();
+  for (const auto& [what, touches, expected] : cases) {
+    field.TakeFocus();
     window.keys.clear();
-    for (const auto& [type, finger, point, rests] : touches) {
+    for (const auto& [type, finger, point, stays] : touches) {
       SDL_Event event{.tfinger = {.type = type, .fingerId = finger}};
       event.tfinger.x = (point.x + 0.5F) / keypad.Face().Width();
       event.tfinger.y = (point.y + 0.5F) / keypad.Face().Height();
       SDL_PushEvent(&event);
-      if (!rests) continue;
-      bool rested = false;
-      window.SetTimer(500ms, [&] { rested = true; });
-      desktop.RunUntil([&] { return rested; });
+      if (stays == 0ms) continue;
+      bool goesOn = false;
+      window.SetTimer(stays, [&] { goesOn = true; });
+      desktop.RunUntil([&] { return goesOn; });
     }
     SDL_Event last{.key = {.type = SDL_KEYDOWN, .keysym = {.sym = SDLK_END}}};
     SDL_PushEvent(&last);
     desktop.RunUntil([&] { return !window.keys.empty() && window.keys.back() == Key::End; });
-    EXPECT_EQ(typed, expected);
-    EXPECT_EQ(std::ranges::count(window.keys, Key::Menu), menus);
+    window.keys.pop_back();
+    EXPECT_EQ(window.keys, expected) << what;
   }
 }
 

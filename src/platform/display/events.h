@@ -46,7 +46,8 @@ struct DisplayEvent {
     PenDown,
     PenMove,  ///< while it is down
     PenUp,
-    Close,  ///< the user closed the window, or the desktop has gone
+    PenTakenAway,  ///< in place of PenUp: another finger is the pen from now on
+    Close,         ///< the user closed the window, or the desktop has gone
   };
 
   Kind kind = Kind::Wake;

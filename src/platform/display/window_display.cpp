@@ -17,10 +17,7 @@ namespace {
 
 using Kind = DisplayEvent::Kind;
 
-/// A key is then held down, and a finger rests.
-constexpr int kTicksBeforeHold = 8;
-/// Where a pen that is lifted has tapped nothing.
-constexpr Point kNowhere{-kScreenWidth, -kScreenHeight};
+constexpr int kTicksBeforeRepeat = 8;
 
 constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
     {SDLK_BACKSPACE, {VirtualKey::Backspace}},
@@ -158,7 +155,7 @@ class WindowDisplay final : public Display {
     ++ticksSinceKeyDown_;
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
     const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
-    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeHold) Press(*held_);
+    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeRepeat) Press(*held_);
   }
 
   void Translate(const SDL_Event& event) {
@@ -223,8 +220,10 @@ class WindowDisplay final : public Display {
     }
   }
 
-  void MouseUp(Point point) {
-    if (std::exchange(penDown_, false)) events_.push_back({.kind = Kind::PenUp, .point = point});
+  void MouseUp(Point point, Kind pen = Kind::PenUp) {
+    if (std::exchange(penDown_, false)) {
+      events_.push_back({.kind = pen, .point = point, .pause = ticksSincePenDown_ * kTickPeriod});
+    }
     if (const std::optional<KeyStroke> stroke = std::exchange(held_, std::nullopt)) {
       events_.push_back(stroke->Release());
       ShowFace();
@@ -238,10 +237,9 @@ class WindowDisplay final : public Display {
     return layout_.PixelAt({static_cast<int>(finger.x * width), static_cast<int>(finger.y * height)});
   }
 
-  /// The newest finger is the pen. The one before has tapped if it came just now, as when two thumbs type, and else
-  /// rests.
+  /// The newest finger is the pen, and the one before only rests from now on.
   void FingerDown(const SDL_TouchFingerEvent& finger) {
-    if (finger_) MouseUp(ticksSincePenDown_ < kTicksBeforeHold ? pen_ : kNowhere);
+    if (finger_) MouseUp(pen_, Kind::PenTakenAway);
     finger_ = finger.fingerId;
     MouseDown(PixelUnder(finger));
   }
