@@ -98,6 +98,9 @@ void KitDesktop::Step() {
   } else if (const std::optional<KitMessage> message = queue_.Pop()) {
     Dispatch(*message);
     Invalidate();
+  } else if (const std::optional<Point> point = std::exchange(liftedAt_, std::nullopt)) {
+    PenUp(*point);
+    Invalidate();
   } else if (invalid_) {
     DrawNow();
   } else {
@@ -240,10 +243,6 @@ void KitDesktop::PenDown(KitMessage::PenDown pen) {
 
   if (!hit->IsUsable()) return;
   pressed_ = *hit;
-  Bubble(hit, [](KitWidget& widget) {
-    if (widget.CanTakeFocus()) widget.TakeFocus();
-    return widget.CanTakeFocus();
-  });
   Bubble(hit, [point](KitWidget& widget) { return widget.OnPenDown(point); });
 }
 
@@ -265,8 +264,16 @@ void KitDesktop::PenMove(Point point) {
 
 void KitDesktop::PenUp(Point point) {
   KitWidget* const pressed = PressedInSight();
+  const bool taps = pressed && tapArea_.Contains(point);
+  KitWidget* control = taps ? pressed : nullptr;
+  while (control && !control->CanTakeFocus()) control = control->parent_;
+  if (control && control != Focus()) {
+    control->TakeFocus();
+    liftedAt_ = point;
+    return;
+  }
   pressed_ = {};
-  if (tapArea_.Contains(point)) Bubble(pressed, [&](KitWidget& widget) { return widget.OnTap(latestPress_.point); });
+  if (taps) Bubble(pressed, [&](KitWidget& widget) { return widget.OnTap(latestPress_.point); });
 }
 
 void KitDesktop::DrawNow() {

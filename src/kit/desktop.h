@@ -130,6 +130,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::vector<KitRef<KitWidget>> toldOfFocus_;  ///< outermost first
   KitRef<KitWidget> pressed_;
   Rect tapArea_;  ///< where the pen has to go up to make it a tap
+  /// The tap that has moved the focus. All that follows from this comes first: it ends an edit, and may open a window.
+  std::optional<Point> liftedAt_;
   struct {
     Point point;
     KitRef<KitWidget> widget;

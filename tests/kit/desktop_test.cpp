@@ -116,6 +116,20 @@ TEST_F(DesktopThreads, OnlyTheFrontWindowGetsFocusRefreshAndPen) {
   EXPECT_THAT(Taken(), ElementsAre("popup freed", "next gained"));
 }
 
+TEST_F(DesktopThreads, WhatATapEndsIsOverBeforeIt) {
+  auto& page = screen.Open<KitWindow>();
+  struct Field : KitTextButton {
+    using KitTextButton::KitTextButton;
+    void OnFocusLost() override { Post(onEnd); }
+    std::function<void()> onEnd;
+  };
+  page.Add<Field>(Rect{20, 20, 80, 40}, "Field", [] {}).onEnd = [&] { log.emplace_back("kept"); };
+  page.Add<KitTextButton>(Rect{20, 60, 80, 80}, "Save", [&] { log.emplace_back("saved"); });
+  screen.TapText("Field");
+  screen.TapText("Save");
+  EXPECT_THAT(Taken(), ElementsAre("kept", "saved"));
+}
+
 TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   const Point place{60, 60}, beside{60, 78};
   const Rect area = Rect::At(place, 1, 1).Inset(-20, -10);

@@ -172,8 +172,8 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
        {{kDown, 1, beside}, {kDown, 2, down}, {kUp, 2, down}, {kDown, 2, a}, {kUp, 2, a}, {kUp, 1, beside}},
        {Key::Down, CharacterKey('a')}},
       {"a palm rests on a button",
-       {{kDown, 1, a}, {kDown, 2, down}, {kMove, 1, b}, {kUp, 2, down}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, b}},
-       {Key::Down, CharacterKey('b')}},
+       {{kDown, 1, a}, {kDown, 2, one}, {kMove, 1, b}, {kUp, 2, one}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, b}},
+       {CharacterKey('1'), CharacterKey('b')}},
   };
   for (const auto& [what, touches, expected] : cases) {
     field.TakeFocus();
