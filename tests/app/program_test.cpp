@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <regex>
 
 #include "app/command_line.h"
@@ -223,12 +224,17 @@ TEST_F(Program, KeepsAHostsWaypointsWhenTheDisplayOrTheTerminalGoes) {
     Say(cable, "$PQVWCMD,WAY");
     EXPECT_THAT(ReadUntil(cable, "PQVWCMD,END"), HasSubstr("," + name + ","));
   };
+  const auto signal = [this](int number) { kill(std::stoi(ReadText(Root() / "id")), number); };
 
-  std::optional<VirtualDesktop> desktop(std::in_place, 640, 480);
   // SDL's own memory stays behind when its desktop has gone, which is no leak of ours.
-  Result<ChildProcess> window = StartWithShell(R"(ASAN_OPTIONS=detect_leaks=0 exec "$0" COM3)");
+  const std::string onDesktop = R"(echo $$ >"$PLOTVISTA_HOME/id"; ASAN_OPTIONS=detect_leaks=0 exec "$0" COM3)";
+  std::optional<VirtualDesktop> desktop(std::in_place, 640, 480);
+  Result<ChildProcess> window = StartWithShell(onDesktop);
   sendWaypoint("DISPLAY");
+  signal(SIGSTOP);  // As if it were too busy to hear of the mouse before the end of the desktop.
+  desktop->Xdotool({"mousemove", "300", "200"});
   desktop.reset();
+  signal(SIGCONT);
   EXPECT_EQ(window->Wait(std::chrono::seconds(30)), 0);
 
   Result<ChildProcess> terminal = StartWithShell(R"("$0" COM3 NOSCREEN &

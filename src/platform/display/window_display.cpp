@@ -120,8 +120,11 @@ class WindowDisplay final : public Display {
     while (events_.empty()) {
       if (lost_) return {Kind::Close};
       const auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick_ - std::chrono::steady_clock::now());
+      const int limit = static_cast<int>(std::max<std::int64_t>(wait.count(), 0));
       SDL_Event event;
-      if (SDL_WaitEventTimeout(&event, static_cast<int>(std::max<std::int64_t>(wait.count(), 0)))) Translate(event);
+      const bool found =
+          SDL_PollEvent(&event) || (!AwaitX11Event(window_, limit) && SDL_WaitEventTimeout(&event, limit));
+      if (found) Translate(event);
       if (const auto now = std::chrono::steady_clock::now(); now >= nextTick_) Tick(now);
     }
     const DisplayEvent event = events_.front();

@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
+#include <poll.h>
 
 #include "platform/failure_log.h"
 
@@ -27,6 +28,14 @@ void plotvista::WatchX11Connection(SDL_Window* window, bool& lost) {
   });
   const auto onLoss = [](Display*, void* flag) { *static_cast<bool*>(flag) = true; };
   XSetIOErrorExitHandler(connection, onLoss, &lost);
+}
+
+bool plotvista::AwaitX11Event(SDL_Window* window, int milliseconds) {
+  Display* const connection = X11ConnectionOf(window);
+  if (!connection) return false;
+  pollfd server{.fd = ConnectionNumber(connection), .events = POLLIN, .revents = 0};
+  if (XPending(connection) == 0) poll(&server, 1, milliseconds);
+  return true;
 }
 
 bool plotvista::HasOutgrownX11Screen(SDL_Window* window) {
