@@ -60,7 +60,7 @@ Result<std::optional<Descriptor>> ClaimOrShowOwner(const std::filesystem::path& 
   }
 }
 
-/// The window, the ports and the device folder are let go when this returns, so that a restart finds them free.
+/// The ports and the device folder are let go when this returns, so that a restart finds them free.
 Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   const Result<std::filesystem::path> folder = DefaultDeviceFolder();
   if (!folder) return folder.Error();
@@ -75,10 +75,13 @@ Result<Application::Outcome> RunOnThisMachine(const CommandLine& commandLine) {
   const Result<std::optional<Descriptor>> claim = ClaimOrShowOwner(*folder);
   if (!claim) return claim.Error();
   if (!*claim) return Application::Outcome::Ended;
-  const Result<std::unique_ptr<Display>> display = OpenDisplay(commandLine);
-  if (!display) return display.Error();
+  Result<std::unique_ptr<Display>> opened = OpenDisplay(commandLine);
+  if (!opened) return opened.Error();
+  // It is never closed, as SDL may wait for ever to take leave of a desktop that is going as well. The window goes with
+  // the process, or at its restart.
+  static Display& display = *opened->release();
 
-  const auto application = std::make_unique<Application>(**display, TheClock(), commandLine);
+  const auto application = std::make_unique<Application>(display, TheClock(), commandLine);
   const TerminationSignals signals([] { RequestExit(); });
   const Application::Outcome outcome = application->Run();
   return outcome == Application::Outcome::Restart && signals.Received() ? Application::Outcome::Ended : outcome;

@@ -237,13 +237,25 @@ TEST_F(Program, KeepsAHostsWaypointsWhenTheDisplayOrTheTerminalGoes) {
   signal(SIGCONT);
   EXPECT_EQ(window->Wait(std::chrono::seconds(30)), 0);
 
+  desktop.emplace(640, 480);
+  Result<ChildProcess> closing = StartWithShell(onDesktop);
+  sendWaypoint("CLOSING");
+  desktop->Freeze();
+  signal(SIGTERM);
+  closing->Wait(std::chrono::seconds(1));  // Unless it was just drawing, it has ended by then.
+  desktop.reset();
+  EXPECT_EQ(closing->Wait(std::chrono::seconds(30)), 0);
+
   Result<ChildProcess> terminal = StartWithShell(R"("$0" COM3 NOSCREEN &
       until [ -e "$PLOTVISTA_HOME/closed" ]; do sleep 0.01; done; kill -HUP $!; wait $!)");
   sendWaypoint("TERMINAL");
   WriteText(Root() / "closed", "");
   EXPECT_EQ(terminal->Wait(std::chrono::seconds(30)), 0);
 
-  WithStoredData([] { EXPECT_TRUE(FindWaypointByName("DISPLAY") && FindWaypointByName("TERMINAL")); });
+  WithStoredData([] {
+    for (const std::string_view name : {"DISPLAY", "CLOSING", "TERMINAL"})
+      EXPECT_TRUE(FindWaypointByName(name)) << name;
+  });
 }
 
 TEST_F(Program, HasTheDesktopStayAwakeWhileTheReceiverSends) {

@@ -38,8 +38,11 @@ VirtualDesktop::~VirtualDesktop() {
   unsetenv("DISPLAY");
   if (server_ <= 0) return;
   kill(server_, SIGTERM);
+  kill(server_, SIGCONT);
   waitpid(server_, nullptr, 0);
 }
+
+void VirtualDesktop::Freeze() const { kill(server_, SIGSTOP); }
 
 std::string VirtualDesktop::Xdotool(std::vector<std::string> arguments) const {
   arguments.insert(arguments.begin(), "xdotool");

@@ -17,6 +17,8 @@ class VirtualDesktop {
   ~VirtualDesktop();
 
   bool IsRunning() const { return running_; }
+  /// From here on it answers nobody.
+  void Freeze() const;
 
   /// Runs xdotool with these arguments, and returns what it prints.
   std::string Xdotool(std::vector<std::string> arguments) const;
