@@ -1,6 +1,7 @@
 #include "kit/controls/vertical_list.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kit/desktop.h"
 
@@ -212,7 +213,7 @@ bool KitVerticalList::OnPenDown(Point) {
 
 bool KitVerticalList::OnSwipe(Point start, Point now) {
   const Point way = now - start;
-  const bool slides = std::max(std::abs(way.x), std::abs(way.y)) > kTremble;
+  const bool slides = static_cast<int>(std::hypot(way.x, way.y)) > kTremble;
   if (!barAtPenDown_) return slides;
   ScrollTo(barAtPenDown_->FirstAfterSwipe(start, now));
   return slides || first_ != barAtPenDown_->first;
