@@ -231,8 +231,9 @@ TEST_F(Program, KeepsAHostsWaypointsWhenTheDisplayOrTheTerminalGoes) {
   std::optional<VirtualDesktop> desktop(std::in_place, 640, 480);
   Result<ChildProcess> window = StartWithShell(onDesktop);
   sendWaypoint("DISPLAY");
-  signal(SIGSTOP);  // As if it were too busy to hear of the mouse before the end of the desktop.
+  signal(SIGSTOP);  // As if it were too busy to hear of the mouse and the window manager before their end.
   desktop->Xdotool({"mousemove", "300", "200"});
+  WindowManager(*desktop, "plotvista");
   desktop.reset();
   signal(SIGCONT);
   EXPECT_EQ(window->Wait(std::chrono::seconds(30)), 0);

@@ -28,6 +28,9 @@ void plotvista::WatchX11Connection(SDL_Window* window, bool& lost) {
   });
   const auto onLoss = [](Display*, void* flag) { *static_cast<bool*>(flag) = true; };
   XSetIOErrorExitHandler(connection, onLoss, &lost);
+  // Of each property that changes there, as many do when the desktop ends, SDL asks for the name. Without an answer it
+  // crashes.
+  XSelectInput(connection, DefaultRootWindow(connection), NoEventMask);
 }
 
 bool plotvista::AwaitX11Event(SDL_Window* window, int milliseconds) {
