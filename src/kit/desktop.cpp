@@ -98,8 +98,8 @@ void KitDesktop::Step() {
   } else if (const std::optional<KitMessage> message = queue_.Pop()) {
     Dispatch(*message);
     Invalidate();
-  } else if (const std::optional<Point> point = std::exchange(liftedAt_, std::nullopt)) {
-    PenUp(*point);
+  } else if (std::exchange(isTapped_, false)) {
+    Tap();
     Invalidate();
   } else if (invalid_) {
     DrawNow();
@@ -263,17 +263,18 @@ void KitDesktop::PenMove(Point point) {
 }
 
 void KitDesktop::PenUp(Point point) {
+  isTapped_ = tapArea_.Contains(point);
+  if (!isTapped_) pressed_ = {};
+  Bubble(PressedInSight(), [](KitWidget& widget) {
+    if (widget.CanTakeFocus()) widget.TakeFocus();
+    return widget.CanTakeFocus();
+  });
+}
+
+void KitDesktop::Tap() {
   KitWidget* const pressed = PressedInSight();
-  const bool taps = pressed && tapArea_.Contains(point);
-  KitWidget* control = taps ? pressed : nullptr;
-  while (control && !control->CanTakeFocus()) control = control->parent_;
-  if (control && control != Focus()) {
-    control->TakeFocus();
-    liftedAt_ = point;
-    return;
-  }
   pressed_ = {};
-  if (taps) Bubble(pressed, [&](KitWidget& widget) { return widget.OnTap(latestPress_.point); });
+  Bubble(pressed, [&](KitWidget& widget) { return widget.OnTap(latestPress_.point); });
 }
 
 void KitDesktop::DrawNow() {

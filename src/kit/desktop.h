@@ -117,6 +117,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   void PenDown(KitMessage::PenDown pen);
   void PenMove(Point point);
   void PenUp(Point point);
+  void Tap();
   /// Unless a popup has come up over it while the pen was down.
   KitWidget* PressedInSight() const;
 
@@ -130,8 +131,9 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::vector<KitRef<KitWidget>> toldOfFocus_;  ///< outermost first
   KitRef<KitWidget> pressed_;
   Rect tapArea_;  ///< where the pen has to go up to make it a tap
-  /// The tap that has moved the focus. All that follows from this comes first: it ends an edit, and may open a window.
-  std::optional<Point> liftedAt_;
+  /// The pen has tapped, and so moved the focus. All that follows from this comes before `Tap`: it may end an edit, and
+  /// open a window.
+  bool isTapped_ = false;
   struct {
     Point point;
     KitRef<KitWidget> widget;

@@ -85,7 +85,7 @@ class WindowDisplay final : public Display {
     SDL_SetHint(SDL_HINT_SCREENSAVER_INHIBIT_ACTIVITY_NAME, "GPS");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // It is one of the first finger only.
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // The mouse would be the first finger only.
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     // Left to itself, SDL would fall back on a driver that shows nothing. The environment overrides this list.
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");
