@@ -8,7 +8,6 @@
 namespace plotvista {
 namespace {
 
-constexpr std::size_t kLongestDefaultName = 11;
 /// Volume numbers above this, like the internal memory's, have no range of their own.
 constexpr Volume kLastNumberedVolume{3};
 
@@ -34,7 +33,7 @@ const MapCatalog& MapCatalogs::ListDetailMaps() {
   std::vector<MapCatalogEntry> entries = BuildMapCatalog("*.IMI");
   defaultBaseMapName_ = kDefaultBaseMapName;
   for (const MapCatalogEntry& entry : entries) {
-    if (IsBaseMap(entry)) defaultBaseMapName_ = entry.name.substr(0, kLongestDefaultName);
+    if (IsBaseMap(entry)) defaultBaseMapName_ = entry.name;
   }
   std::erase_if(entries, IsBaseMap);
   return detailMaps_ = MapCatalog(std::move(entries));

@@ -39,7 +39,7 @@ class MapCatalogs : public Singleton<MapCatalogs> {
 
   const MapCatalog& DetailMaps() const { return detailMaps_; }
   const MapCatalog& BaseMaps() const { return baseMaps_; }
-  /// What the map selection dialog offers as the default; at most 11 characters.
+  /// What the map selection dialog offers as the default.
   const std::string& DefaultBaseMapName() const { return defaultBaseMapName_; }
 
  private:

@@ -128,7 +128,7 @@ TEST_F(Containers, AreListedByVolumeWithoutTheBaseMaps) {
 
   device_.RemoveCard();
   EXPECT_FALSE(store_.catalogs.ListDetailMaps().RangeOf(Volume::Card).narrowed);
-  EXPECT_EQ(store_.catalogs.DefaultBaseMapName(), "basemap1.im");
+  EXPECT_EQ(store_.catalogs.DefaultBaseMapName(), "basemap1.imi");
 }
 
 }  // namespace
