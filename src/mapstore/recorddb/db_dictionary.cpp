@@ -88,12 +88,13 @@ class Validation {
   }
 
   bool Check(const DbFileDesc& file) const {
+    if (file.type != DbFileDesc::kDataFile) return true;
     if (file.IsPacked()) {
       if (&file == &db_.files.back()) return false;
       const DbFileDesc& index = (&file)[1];
       if (index.IsPacked() || !HasSlots(index)) return false;
     }
-    return file.type != DbFileDesc::kDataFile || HasSlots(file);
+    return HasSlots(file);
   }
 
   static bool HasSlots(const DbFileDesc& file) {

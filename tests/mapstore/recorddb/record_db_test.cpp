@@ -19,10 +19,10 @@ std::string Zeros(std::size_t bytes) { return std::string(2 * bytes, '0'); }
 
 /// A database typed in by hand. The system record (type 0) owns the set of all towns (type 1). A town has a name of 4
 /// bytes, a code of 2, and a compound key of code and name. The towns' file is packed, with two slots in a page of 64
-/// bytes: page 1 is a zlib stream, and page 2 is stored plainly.
+/// bytes: page 1 is a zlib stream, and page 2 is stored plainly. A key file comes last, and is never read.
 test::Members HandMadeDatabase() {
   const std::string dictionary =
-      "56332E30301A 4000 0300 0200 0300 0100 0100 0000 0200"
+      "56332E30301A 4000 0400 0200 0300 0100 0100 0000 0200"
       "612E737973" +
       Zeros(43) +
       "0000 63 64 0100 1200 4000 0000"  // a.sys
@@ -32,6 +32,9 @@ test::Members HandMadeDatabase() {
       "612E696478" +
       Zeros(43) +
       "0000 63 64 0A00 0600 4000 0000"  // a.idx
+      "612E6B6579" +
+      Zeros(43) +
+      "0000 63 6B 0000 0000 4000 1000"  // a.key
       "0000 1200 1200 0000 FFFF 0000   0100 1800 1200 0000 0300 0000"
       "6E 63 0400 0000 0000 0000 0000 0000 1200 0100 0000"
       "6E 73 0200 0000 0000 0000 0000 0000 1600 0100 0000"
@@ -139,7 +142,7 @@ TEST_F(RecordDbTest, DamageIsNamed) {
     DbStatus expected;
   } cases[] = {
       {kDictionary, 5, 0, DbStatus::BadDictionary},       // The signature.
-      {kDictionary, 9, 1, DbStatus::TooManyFiles},        // 259 files.
+      {kDictionary, 9, 1, DbStatus::TooManyFiles},        // 260 files.
       {kDictionary, 134, 3, DbStatus::BadDictionary},     // More slots than a page holds.
       {kDictionary, 200, 0x10, DbStatus::BadDictionary},  // A packed page index.
       {kDictionary, 82, 'b', DbStatus::FileMissing},      // A file's name.
