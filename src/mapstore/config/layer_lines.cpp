@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kLabelSection = "DYNA_LBLS_ACLV_INFO";
 
 LevelRange ReadLevelRange(FieldCursor& fields) {
-  const auto level = [&] { return std::clamp(fields.NextInt(), 0, ScaleLevels::kLastLevel); };
+  const auto level = [&] { return std::max(fields.NextInt(), 0); };
   return {level(), level()};
 }
 

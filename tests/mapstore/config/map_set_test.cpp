@@ -105,7 +105,7 @@ TEST_F(MapSetTest, GivesASeaChartFixedLevels) {
   AddMap("chart.ini", "LLLLL", kRegion, "1 5 1 5 1 5");
   ListMaps("1 chart.ini");
   const MapSet set = Load();
-  EXPECT_EQ(set.layers[0].levels[0], (LayerLevels{{1, 5}, {0, 17}, {1, 5}}));
+  EXPECT_EQ(set.layers[0].levels[0], (LayerLevels{{1, 5}, {0, 99}, {1, 5}}));
   EXPECT_TRUE(set.maps[1].greyOnly && !set.maps[1].hasOwnColours);
   EXPECT_EQ(set.layers[1].levels[0], (LayerLevels{{1, 7}, {1, 7}, {1, 5}}));
   EXPECT_EQ(set.layers[4].levels[1], (LayerLevels{{1, 5}, {1, 4}, {1, 5}}));
