@@ -43,9 +43,18 @@ bool HasEarthlyNumbers(const GTIFDefn& system) {
          isEarthly(system.SemiMajor) && isEarthly(system.SemiMinor) && isEarthly(system.UOMLengthInMeters);
 }
 
+/// Files for ESRI's programs may describe their system in a text, and leave the model type open. Empty without one.
+std::string EsriDefinition(GTIF* keys) {
+  constexpr std::string_view kTitle = "ESRI PE String = ";
+  std::string text(GTIFKeyInfo(keys, PCSCitationGeoKey, nullptr, nullptr), '\0');
+  GTIFKeyGetASCII(keys, PCSCitationGeoKey, text.data(), static_cast<int>(text.size()));
+  return text.starts_with(kTitle) ? text.substr(kTitle.size()) : "";
+}
+
 /// By its EPSG code if it has one: the parameters alone do not tell Web Mercator from the true one.
-std::string ProjectionDefinition(GTIFDefn& system) {
+std::string ProjectionDefinition(GTIF* keys, GTIFDefn& system) {
   if (system.PCS != KvUserDefined) return "EPSG:" + std::to_string(system.PCS);
+  if (system.Model != ModelTypeProjected) return EsriDefinition(keys);
   if (!HasEarthlyNumbers(system)) return "";
   const std::unique_ptr<char, decltype(&GTIFFreeMemory)> parameters(GTIFGetProj4Defn(&system), GTIFFreeMemory);
   return parameters ? std::string(parameters.get()) + " +type=crs" : "";
@@ -67,9 +76,9 @@ Result<GeoReference> GeoReference::Read(const TiffImage& image) {
   GTIFDefn system{};
   if (!GTIFGetDefn(keys.get(), &system)) return Failure{"it has no coordinate system"};
   if (system.Datum != Datum_WGS84) return Failure{"its datum is not WGS 84"};
-  const bool usable = system.Model == ModelTypeProjected
-                          ? reference.SetProjection(ProjectionDefinition(system))
-                          : system.Model == ModelTypeGeographic && std::abs(system.UOMAngleInDegrees - 1) < 1e-9;
+  const bool usable = system.Model == ModelTypeGeographic
+                          ? std::abs(system.UOMAngleInDegrees - 1) < 1e-9
+                          : reference.SetProjection(ProjectionDefinition(keys.get(), system));
   if (!usable) return Failure{"it is neither in degrees nor in a known projection"};
 
   const std::optional<Affine> pixelToModel = ReadPixelToModel(keys.get(), image.Width(), image.Height());

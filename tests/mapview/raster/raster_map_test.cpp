@@ -13,6 +13,13 @@ namespace {
 using testing::HasSubstr;
 
 constexpr MapPoint kMuseumDegrees{9.901, 49.2};
+/// As GDAL writes it, which gives no EPSG code for this projection.
+constexpr const char* kEsriWebMercator =
+    R"(PROJCS["WGS_1984_Web_Mercator_Auxiliary_Sphere",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",)"
+    R"(SPHEROID["WGS_1984",6378137.0,298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],)"
+    R"(PROJECTION["Mercator_Auxiliary_Sphere"],PARAMETER["False_Easting",0.0],PARAMETER["False_Northing",0.0],)"
+    R"(PARAMETER["Central_Meridian",0.0],PARAMETER["Standard_Parallel_1",0.0],PARAMETER["Auxiliary_Sphere_Type",0.0],)"
+    R"(UNIT["Meter",1.0]])";
 
 class RasterMapTest : public MapScreenTest {
  protected:
@@ -62,6 +69,8 @@ TEST_F(RasterMapTest, AMarkedPixelLiesOnItsPlaceUprightAndTurned) {
       {.markAt = kMuseumDegrees, .pixelSize = 5e-5, .tiled = true, .pixelIsPoint = true},
       {.markAt = {565636.75, 5450079.91}, .pixelSize = 4, .epsg = 32632, .tiled = true},
       {.markAt = {1102174.28, 6308865.60}, .pixelSize = 6, .epsg = 3857},
+      {.markAt = {565636.75, 5450079.91}, .pixelSize = 4, .epsg = 32632, .esriText = ""},
+      {.markAt = {1102174.28, 6308865.60}, .pixelSize = 6, .esriText = kEsriWebMercator},
   };
   OpenMap(3, Offset(kMuseum, 70, -90));
   for (const TestGeoTiff& file : files) {

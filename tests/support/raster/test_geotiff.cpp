@@ -4,6 +4,7 @@
 #include <geovalues.h>
 #include <xtiffio.h>
 
+#include <string>
 #include <vector>
 
 namespace plotvista::test {
@@ -20,9 +21,14 @@ void WriteKeys(TIFF* file, const TestGeoTiff& spec) {
 
   const bool inDegrees = spec.epsg / 1000 == 4;
   GTIF* const keys = GTIFNew(file);
-  GTIFKeySet(keys, GTModelTypeGeoKey, TYPE_SHORT, 1, inDegrees ? ModelTypeGeographic : ModelTypeProjected);
+  const int model = spec.esriText ? KvUserDefined : inDegrees ? ModelTypeGeographic : ModelTypeProjected;
+  GTIFKeySet(keys, GTModelTypeGeoKey, TYPE_SHORT, 1, model);
   GTIFKeySet(keys, GTRasterTypeGeoKey, TYPE_SHORT, 1, spec.pixelIsPoint ? RasterPixelIsPoint : RasterPixelIsArea);
   GTIFKeySet(keys, inDegrees ? GeographicTypeGeoKey : ProjectedCSTypeGeoKey, TYPE_SHORT, 1, spec.epsg);
+  if (spec.esriText) {
+    const std::string text = std::string("ESRI PE String = ") + spec.esriText;
+    GTIFKeySet(keys, PCSCitationGeoKey, TYPE_ASCII, 0, text.c_str());
+  }
   GTIFWriteKeys(keys);
   GTIFFree(keys);
 }

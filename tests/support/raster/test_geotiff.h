@@ -22,6 +22,7 @@ struct TestGeoTiff {
   int epsg = 4326;  ///< From 4000 to 4999 in degrees, else projected; 0 for a plain TIFF.
   bool tiled = false;
   bool pixelIsPoint = false;
+  const char* esriText = nullptr;  ///< The system in ESRI's words. With it, the keys call the model "user-defined".
 
   void Write(const std::filesystem::path& path) const;
 };
