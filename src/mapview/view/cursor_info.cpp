@@ -14,6 +14,7 @@ namespace plotvista {
 namespace {
 
 constexpr std::size_t kMostNames = 2;
+constexpr std::size_t kMostObjects = 5;
 constexpr std::size_t kLongestText = 40;
 /// In pixels: a fix is not placed as exactly as the cursor.
 constexpr int kMarginAhead = 2;
@@ -22,14 +23,27 @@ bool CanBeProfiled(const MapWorld& world, const MapObject& object) {
   return world.ReliefShadingActive() && IsProfiledLayer(world.Set(), world.Set().layers[object.layer]);
 }
 
+void AddName(const MapObject& object, CursorInfo& info) {
+  if (info.names.size() == kMostNames || std::ranges::count(info.names, object.name) > 0) return;
+  info.names.insert(object.position ? info.names.begin() : info.names.end(), object.name);
+  if (object.position) info.pointObject = object.position;
+}
+
+/// Each name comes once, except those of points of interest.
+void AddObject(const MapObject& object, std::vector<MapObject>& objects) {
+  if (objects.size() == kMostObjects) return;
+  if (object.kind == GeometryKind::Poi || !std::ranges::count(objects, object.name, &MapObject::name)) {
+    objects.push_back(object);
+  }
+}
+
 CursorInfo FindStreetNamesAt(MapWorld& world, Point pixel, int margin, const std::optional<MapObject>& lastRoad) {
   CursorInfo info;
-  info.objects = CollectObjectsAt(world, pixel, margin);
-  for (const MapObject& object : info.objects) {
-    if (info.names.size() == kMostNames || std::ranges::count(info.names, object.name) > 0) continue;
-    info.names.insert(object.position ? info.names.begin() : info.names.end(), object.name);
-    if (object.position) info.pointObject = object.position;
-  }
+  VisitObjectsAt(world, pixel, margin, [&](const MapObject& object) {
+    AddName(object, info);
+    AddObject(object, info.objects);
+    return info.names.size() < kMostNames || info.objects.size() < kMostObjects;
+  });
   if (info.objects.empty()) return info;
   info.profileObject = CanBeProfiled(world, info.objects.front()) ? info.objects.front() : lastRoad;
   return info;

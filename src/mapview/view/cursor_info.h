@@ -6,8 +6,8 @@ namespace plotvista {
 
 /// What lies under the cursor, or ahead of the unit while the map follows it.
 struct CursorInfo {
-  std::vector<std::string> names;  ///< At most two, the more important first.
-  std::vector<MapObject> objects;
+  std::vector<std::string> names;          ///< At most two, the more important first.
+  std::vector<MapObject> objects;          ///< At most five.
   std::optional<LatLon> pointObject;       ///< Where the point, of the map or the job, among the names lies.
   std::optional<MapObject> profileObject;  ///< A road on terrain, whose elevation profile can be shown.
 

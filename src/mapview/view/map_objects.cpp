@@ -1,14 +1,11 @@
 #include "mapview/view/map_objects.h"
 
-#include <algorithm>
-
 #include "base/text.h"
 #include "mapview/gfx/draw_styles.h"
 
 namespace plotvista {
 namespace {
 
-constexpr std::size_t kMostObjects = 5;
 constexpr int kReach = 4;
 constexpr int kReachOfPoints = 8;
 
@@ -31,32 +28,29 @@ std::optional<MapObject> ReadObject(MapWorld& world, std::size_t layer, const Fe
   return object;
 }
 
-void CollectFromLayer(MapWorld& world, std::size_t layer, const MapRect& box, std::vector<MapObject>& objects) {
+/// False as soon as `take` wants no more.
+bool VisitLayer(MapWorld& world, std::size_t layer, const MapRect& box, const TakeObject& take) {
   MapDatabase* const database = world.Set().databases->GetDatabase(layer);
-  if (!database || !database->BeginQuery(box, QueryMode::At)) return;
-  while (objects.size() < kMostObjects) {
-    const FeatureReader* const feature = database->NextFeature();
-    if (!feature) return;
-    std::optional<MapObject> object = ReadObject(world, layer, *feature);
-    if (object && (object->kind == GeometryKind::Poi || !std::ranges::count(objects, object->name, &MapObject::name))) {
-      objects.push_back(std::move(*object));
-    }
+  if (!database || !database->BeginQuery(box, QueryMode::At)) return true;
+  while (const FeatureReader* const feature = database->NextFeature()) {
+    const std::optional<MapObject> object = ReadObject(world, layer, *feature);
+    if (!object || take(*object)) continue;
+    database->EndQuery();
+    return false;
   }
-  database->EndQuery();
+  return true;
 }
 
 }  // namespace
 
-std::vector<MapObject> CollectObjectsAt(MapWorld& world, Point pixel, int margin) {
-  std::vector<MapObject> objects;
+void VisitObjectsAt(MapWorld& world, Point pixel, int margin, const TakeObject& take) {
   for (const std::size_t number : world.Set().inspectionOrder) {
     const LayerRecord& layer = world.Set().layers[number];
     if (!IsInspected(world, layer)) continue;
     const int reach = layer.kind == GeometryKind::Point ? kReachOfPoints : margin + kReach;
-    CollectFromLayer(world, number, world.View().ScreenRectToWorldBox(Rect::At(pixel, 1, 1).Inset(-reach)), objects);
-    if (objects.size() == kMostObjects) break;
+    if (!VisitLayer(world, number, world.View().ScreenRectToWorldBox(Rect::At(pixel, 1, 1).Inset(-reach)), take))
+      return;
   }
-  return objects;
 }
 
 }  // namespace plotvista

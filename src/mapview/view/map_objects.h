@@ -1,8 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "mapview/world/map_world.h"
 
@@ -17,8 +17,11 @@ struct MapObject {
   std::optional<LatLon> position;  ///< Of a point or a point of interest.
 };
 
-/// Up to five of the objects that the map shows near a pixel of its image, in the order in which the layers are
-/// inspected. Each name comes once, except those of points of interest. `margin` widens the search, in pixels.
-std::vector<MapObject> CollectObjectsAt(MapWorld& world, Point pixel, int margin);
+/// False when it wants no more.
+using TakeObject = std::function<bool(const MapObject&)>;
+
+/// Hands over the objects that the map shows near a pixel of its image, in the order in which the layers are inspected.
+/// `margin` widens the search, in pixels.
+void VisitObjectsAt(MapWorld& world, Point pixel, int margin, const TakeObject& take);
 
 }  // namespace plotvista
