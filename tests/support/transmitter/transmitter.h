@@ -7,11 +7,12 @@
 
 namespace plotvista::test {
 
-/// A base station's output in RTCM 3 (1002, 1005 and 1008) or RTCM 2.3 (18 and 19, 3 and 22 or 24, and 23).
+/// A base station's output in RTCM 3 (1002, 1005 and 1008) or RTCM 2.3 (18 and 19, or 20 and 21; 3 and 22, or 24; 23).
 class Transmitter {
  public:
   struct Habits {
     bool rtcm2 = false;
+    bool corrections = false;  ///< types 20 and 21 in place of 18 and 19
     int stationId = 17;
     int positionEvery = 1;  ///< seconds, whenever it was switched on
     /// Seconds; 0 for never. Then the position that it sends is the phase centre, else the antenna's reference point.
@@ -37,6 +38,8 @@ class Transmitter {
 
   Bytes Observations3(const sky::Epoch& epoch, const sky::Navigation& navigation);
   Bytes Observations2(const sky::Epoch& epoch);
+  Bytes Corrections2(const sky::Epoch& epoch, const sky::Navigation& navigation, sky::Ecef position);
+  int CountSlips(const sky::Observation& observation);
   Bytes Position3(sky::Ecef position) const;
   Bytes Position2(sky::Instant time, sky::Ecef position);
   Bytes Antenna(sky::Instant time);

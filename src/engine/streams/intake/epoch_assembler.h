@@ -29,7 +29,8 @@ class EpochAssembler {
   EpochAssembler(const ExtraParams& extra, EngineLog log);
 
   /// Takes the store's observation messages. Of several kinds the last in the order 18/19, 20/21, 1001 to 1004 counts.
-  /// Those of another station than `stationId` are dropped, and so is all while `roverTime` is not valid.
+  /// Those of another station than `stationId` are dropped, and so is all while `roverTime`, at which they came, is not
+  /// valid.
   std::optional<AssembledEpoch> AssembleEpoch(RTCM30MessageStore& store, GpsTime roverTime, int stationId);
   /// The station has lost every carrier before the epoch, the last one assembled, and has not told so.
   void CountLossOfAll(BaseEpoch& epoch);

@@ -1,5 +1,7 @@
 #include "engine/streams/intake/rtcm_service.h"
 
+#include <utility>
+
 #include "engine/streams/intake/epoch_reduction.h"
 #include "engine/streams/intake/take_message.h"
 #include "engine/streams/intake/z_count.h"
@@ -17,6 +19,7 @@ RTCMsrv::RTCMsrv(RTCM30MessageStore& store, RawDataSource& source, const EngineC
 
 void RTCMsrv::HandOverSingleMessages() {
   const GpsTime roverTime = source_.GetLastRoverTime();
+  if (!epochCameAt_.IsValid() || !store_.FirstPending23()) epochCameAt_ = roverTime;
   if (const auto full = Take23<Rtcm23Corrections>(store_, rtcm2::kCorrections)) {
     source_.AddType1(*full, ResolveHour(roverTime, full->header.zCount));
   }
@@ -30,17 +33,18 @@ void RTCMsrv::HandOverSingleMessages() {
 }
 
 void RTCMsrv::Step() {
-  const GpsTime roverTime = source_.GetLastRoverTime();
+  const GpsTime cameAt = std::exchange(epochCameAt_, {});
   if (station_.UpdateAntenna(store_)) {
     source_.AddBaseCoord(station_.Coordinate()->position, station_.Coordinate()->stationId);
   }
-  ProcessEpoch(roverTime);
-  UpdateType59(roverTime);
+  ProcessEpoch(cameAt);
+  UpdateType59(cameAt);
 }
 
-void RTCMsrv::ProcessEpoch(GpsTime roverTime) {
+void RTCMsrv::ProcessEpoch(GpsTime cameAt) {
+  const GpsTime roverTime = source_.GetLastRoverTime();
   const int stationId = station_.Coordinate().value_or(BaseCoordinate{}).stationId;
-  std::optional<AssembledEpoch> assembled = assembler_.AssembleEpoch(store_, roverTime, stationId);
+  std::optional<AssembledEpoch> assembled = assembler_.AssembleEpoch(store_, cameAt, stationId);
   if (!assembled) return;
   if (sbasMonitor_) ReportBaseSbas(assembled->epoch, *sbasMonitor_, log_);
 

@@ -18,11 +18,11 @@ class RTCMsrv {
 
   /// Types 1 and 9 and the station's coordinate, which need not wait for the end of their epoch.
   void HandOverSingleMessages();
-  /// All else, once the store holds a whole epoch.
+  /// All else, after the above, once the store holds a whole epoch.
   void Step();
 
  private:
-  void ProcessEpoch(GpsTime roverTime);
+  void ProcessEpoch(GpsTime cameAt);
   bool CheckEpoch(AssembledEpoch& assembled, GpsTime time, GpsTime now);
   void UpdateType59(GpsTime roverTime);
 
@@ -32,6 +32,9 @@ class RTCMsrv {
   EngineLog log_;
   StationTracker station_;
   EpochAssembler assembler_;
+  /// The rover's time when the first message of the epoch came. One of RTCM 2.3 tells no hour, and ends only when the
+  /// next begins, maybe hours later.
+  GpsTime epochCameAt_;
 };
 
 }  // namespace plotvista::engine

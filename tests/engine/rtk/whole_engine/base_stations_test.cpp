@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/engine/rtk/whole_engine/scoring.h"
-#include "tests/support/rtcm/rtcm_streams.h"
+#include "tests/support/transmitter/transmitter.h"
 #include "tools/sky/seeded_noise.h"
 
 namespace plotvista::test {
@@ -130,6 +130,28 @@ TEST_F(BaseStations, OneThatWasCarriedMayTellItsPositionAfterItsObservations) {
   const Score score = trial.Run();
   EXPECT_TRUE(score.FixedThroughout(kEnd - 5, kEnd));
   EXPECT_EQ(score.WrongFixes(), 0);
+}
+
+/// An epoch of RTCM 2.3 waits for the next one, and tells no hour.
+TEST_F(BaseStations, WhatOneSentBeforeALongSilenceIsNotTakenForNew) {
+  constexpr int kStop = 120, kPeriod = 5, kTimeToFix = 50;
+  sky_.start = sky::kWeekEnd - std::chrono::seconds(kStop + 400);
+  for (const int silence : {500, 1900, 3550, 3650, 5500}) {
+    SCOPED_TRACE(silence);
+    const int restart = kStop + silence, end = restart + kTimeToFix;
+    Trial trial = StandBesideIt(end);
+    Transmitter transmitter({.rtcm2 = true, .corrections = true});
+    for (int second = 0; second < end; ++second) {
+      const bool sends = second % kPeriod == 0 && (second < kStop || second >= restart);
+      const sky::Instant time = sky_.start + std::chrono::seconds(second);
+      trial.input[second].base =
+          sends ? transmitter.Send(second, sky_.Observe(base_, time), sky_.Broadcast(time), base_.track(0)) : Bytes();
+    }
+    const Score score = trial.Run();
+    EXPECT_TRUE(score.epochs.contains(restart)) << "no position";
+    EXPECT_LT(score.Of(false).largestError, 3);
+    EXPECT_TRUE(score.FirstFix(restart));
+  }
 }
 
 /// As our own units send: the position follows the observations of every 15th second.
