@@ -59,7 +59,7 @@ enum class AltitudeUnit { Metres, Feet, SurveyFeet };
 
 enum class BeeperMode { Off, Keys, Alarms, KeysAndAlarms };
 
-/// Also governs the beep for each logged vertex.
+/// Such a mode also beeps for each fix that a feature takes and each survey point that is done.
 constexpr bool BeepsForAlarms(BeeperMode mode) {
   return mode == BeeperMode::Alarms || mode == BeeperMode::KeysAndAlarms;
 }

@@ -25,7 +25,6 @@ void SetReservedBytes(SettingsBlock& block) {
       {0x41C, {0x01, 0x00, 0x00, 0x00, 0x01}},
       {0x444, {0x01, 0x00, 0x00, 0x00, 0x01}},
       {0x44D, {0x1E, 0xFF, 0x00, 0x00, 0x00, 0x00, 0x00, 0x33, 0xC4, 0x31, 0x3E}},
-      {0x4A6, {0x01}},
       {0x4B8, {0x2C, 0x01, 0x5A}},
       {0x4C4, {0x01}},
   };
@@ -115,6 +114,7 @@ void SetSurveyDefaults(SettingsBlock& block) {
   block.Set(setting::AntennaPhaseCenterOffset, 0.069);
   block.Set(setting::AntennaShmpOffset, 0.052);
   block.Set(setting::BaseStationId, 4095);
+  block.Set(setting::SiteUser, SiteUser::Survey);
   block.Set(setting::SurveyKind, SurveyKind::Static);
   block.Set(setting::TimeOnSite, 15);
   block.Set(setting::LogIntervalTime, 5);

@@ -203,8 +203,7 @@ void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
     ExtendOutline(slot, *geometry, fix.position);
   }
 
-  const BeeperMode beeper = ReadSettings(setting::BeeperMode);
-  if (beeper == BeeperMode::Alarms || beeper == BeeperMode::KeysAndAlarms) Beep();
+  if (BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
 }
 
 void JobLogger::ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position) {

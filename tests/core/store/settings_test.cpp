@@ -28,7 +28,7 @@ TEST(Settings, TheFactoryBlockIsPartOfTheFileFormat) {
 
 /// The header is their only list.
 TEST(Settings, NoTwoShareAByteOfTheBlock) {
-  const std::regex field(R"((\w+)(?:\{| = Choice\(| = PageFields<(\d)>\()0x([0-9A-F]+)(?:, (\d+))?)");
+  const std::regex field(R"((\w+)(?:\{| =\s+Choice\(| =\s+PageFields<(\d)>\()\s*0x([0-9A-F]+)(?:,\s+(\d+))?)");
   const std::string header = test::ReadText(test::SourcePath("src/core/store/setting_fields.h"));
   std::map<std::size_t, std::string> owners;
   for (std::size_t i = 0; i < setting::kPoiCategoryCount; ++i) owners[setting::PoiVisibility(i).offset] = "POIs";
