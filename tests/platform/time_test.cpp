@@ -93,12 +93,12 @@ TEST(DeviceClock, HasTheDaylightSavingOfItsOwnDateNotOfTheMachines) {
   tzset();
 }
 
-TEST(GpsTimeBase, RunsFromAFixedTimeUntilItIsSet) {
-  ManualClock clock;
+TEST(GpsTimeBase, RunsFromTheMachinesTimeUntilItIsSet) {
+  ManualClock clock(ToUtcInstant({2450, 561582}));
   const GpsTimeBase base(clock);
   clock.Advance(2s);
   EXPECT_FALSE(base.IsSet());
-  EXPECT_EQ(GetGpsTime(), GpsTimeBase::kUnsetTime + 2);
+  EXPECT_EQ(GetGpsTime(), (WeekTime{2450, 561602}));
 }
 
 TEST(GpsTimeBase, RunsWithElapsedTimeNotWithRefreshes) {

@@ -9,24 +9,24 @@ namespace plotvista {
 
 WeekTime GpsTimeBase::Now() const {
   const std::lock_guard lock(mutex_);
-  return setting_.value_or(kUnsetTime) + ToSeconds(RunningTime() - setAt_);
+  return setting_ + ToSeconds(RunningTime() - setAt_);
 }
 
 WeekTime GpsTimeBase::NowInWholeSeconds() const {
   const std::lock_guard lock(mutex_);
-  const WeekTime setting = setting_.value_or(kUnsetTime);
-  return WeekTime{setting.week, std::round(setting.seconds)} + std::floor(ToSeconds(RunningTime() - setAt_));
+  return WeekTime{setting_.week, std::round(setting_.seconds)} + std::floor(ToSeconds(RunningTime() - setAt_));
 }
 
 void GpsTimeBase::Set(WeekTime gps) {
   const std::lock_guard lock(mutex_);
   setting_ = NormaliseGpsTime(gps);
   setAt_ = RunningTime();
+  isSet_ = true;
 }
 
 bool GpsTimeBase::IsSet() const {
   const std::lock_guard lock(mutex_);
-  return setting_.has_value();
+  return isSet_;
 }
 
 void GpsTimeBase::SetUtcModel(const std::optional<UtcModelBlock>& model) {

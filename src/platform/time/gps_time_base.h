@@ -19,13 +19,12 @@ struct UtcModelBlock {
   int leapSecondsAfter = 0;
 };
 
-/// The application's GPS clock: the time of its last setting plus the time elapsed since. Any thread may use it.
+/// The application's GPS clock: the time of its last setting plus the time elapsed since. It starts with the date and
+/// time of `clock`, the best there is without a receiver. Any thread may use it.
 class GpsTimeBase : public Singleton<GpsTimeBase> {
  public:
-  /// Where the clock starts from until its first setting: the week before that of the built-in almanac.
-  static constexpr WeekTime kUnsetTime{1220, 291600};
-
-  explicit GpsTimeBase(const Clock& clock) : clock_(clock), setAt_(RunningTime()) {}
+  explicit GpsTimeBase(const Clock& clock)
+      : clock_(clock), setting_(ToWeekTime(clock.UtcNow()) + kDefaultLeapSeconds), setAt_(RunningTime()) {}
 
   WeekTime Now() const;
   /// Whole seconds: those of the setting, rounded, plus those that have passed in full.
@@ -48,8 +47,9 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
 
   const Clock& clock_;
   mutable std::mutex mutex_;
-  std::optional<WeekTime> setting_;
+  WeekTime setting_;
   Duration setAt_;
+  bool isSet_ = false;
   std::optional<UtcModelBlock> model_;
   std::optional<int> reportedLeapSeconds_;
 };

@@ -2,12 +2,8 @@
 
 #include <cmath>
 
-#include "platform/time/gps_time_base.h"
-
 namespace plotvista {
 namespace {
-
-static_assert(GpsTimeBase::kUnsetTime.week == kBuiltInAlmanacWeek - 1);
 
 struct Slot {
   int plane;
