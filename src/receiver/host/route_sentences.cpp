@@ -120,8 +120,8 @@ bool RouteUpload::TakeSentence(std::string_view fields) {
 /// Each name may be followed by its icon, which the waypoint has already.
 bool RouteUpload::TakePoints(SentenceFields& names) {
   std::vector<std::string>& points = series_->points;
-  if (points.size() == kMaxRoutePoints) return false;
-  for (std::string_view field = names.NextNmeaField(); !field.empty() && points.size() < kMaxRoutePoints;) {
+  for (std::string_view field = names.NextNmeaField(); !field.empty();) {
+    if (points.size() == kMaxRoutePoints) return false;
     const std::optional<int> slot = FindUploadedWaypoint(field);
     if (!slot || (!points.empty() && !IsPossibleLeg(FindWaypointByName(points.back()), *slot))) return false;
     points.emplace_back(GetWaypointName(*slot)->View());

@@ -182,6 +182,17 @@ TEST_F(JobWaypointsTest, SayWhenTheyDoNotAllFit) {
   EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
 }
 
+TEST_F(JobWaypointsTest, AreAllTakenButForARouteOfTooManyPoints) {
+  std::string tooLong = "$PQVWRTE,1,1,c,2";
+  for (int i = 0; i <= kMaxRoutePoints; ++i) tooLong += i % 2 == 0 ? ",GATE" : ",POST";
+  std::string sent = ReadText(PathOf("JOB1.QPW"));
+  WriteText(PathOf("JOB1.QPW"), sent.insert(sent.find("$PQVWRTE"), tooLong + "\r\n"));
+  OpenJob();
+  Screen().ExpectTexts({"Cannot", "JOB1.QPW"});
+  Screen().ExpectTidy("job-route-too-long");
+  EXPECT_THAT(Routes(), testing::ElementsAre("GATEPOST"));
+}
+
 TEST_F(JobWaypointsTest, SayWhyTheyCannotBeSaved) {
   const SyncWatch broken([](const auto&) { throw MediumFailure(); });
   OpenJob();

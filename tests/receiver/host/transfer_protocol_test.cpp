@@ -395,6 +395,8 @@ TEST_F(UploadSentences, ARouteIsTakenWholeOrNotAtAll) {
   AddTestWaypoint("AB", Degrees(49.2, 2));
   AddTestWaypoint("HOME", Degrees(49.3, 2));
   const Lines whole = {"0001", "AB", "HOME"};
+  std::string tooLong = "1,1,c,5";
+  for (int i = 0; i <= kMaxRoutePoints; ++i) tooLong += i % 2 == 0 ? ",AB" : ",HOME";
   const struct {
     Lines sentences;
     bool lastAccepted;
@@ -410,6 +412,7 @@ TEST_F(UploadSentences, ARouteIsTakenWholeOrNotAtAll) {
       {{"3,1,c,5,1,AB", "3,3,c,5,HOME"}, false, {}},
       {{"1,1,c,5,1,AB", "1,1,,5"}, true, {}},
       {{"1,1,c,21,1,AB"}, false, {}},
+      {{tooLong}, false, {}},
   };
   for (const auto& [sentences, lastAccepted, route] : cases) {
     RouteUpload upload;
