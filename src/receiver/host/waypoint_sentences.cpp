@@ -134,7 +134,8 @@ bool DeleteWaypointByName(std::string_view fields) {
 }
 
 std::optional<int> FindUploadedWaypoint(std::string_view nameField) {
-  return FindUserWaypoint(StoredName(ScanName(nameField)));
+  const WaypointName name = ScanName(nameField);
+  return name.empty() ? std::nullopt : FindUserWaypoint(StoredName(name));
 }
 
 }  // namespace plotvista

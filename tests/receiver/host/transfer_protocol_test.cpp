@@ -259,14 +259,15 @@ TEST_F(HostLinkThreads, DeletesWhatIsNamedAndNothingElse) {
   const int home = AddTestWaypoint("HOME", Degrees(49, 2));
   AddTestRoute(4, {home, AddTestWaypoint("WORK", Degrees(49.1, 2))});
   const int found = AddTestWaypoint("Mill Rd", Degrees(49, 2.1));
+  AddTestWaypoint("0000", Degrees(49, 2.2));
   ASSERT_TRUE(BuildRoute(3, std::vector<RoutePointRef>{{home}, {found, RoutePointKind::Found}}));
-  for (const char* refused :
-       {"$PQVWDWP,HOME", "$PQVWDWP,Mill Rd", "$PQVWDWP,HOM", "$PQVWDRT,5", "$PQVWDRT,", "$PQVWCMD,DEL,XYZ"}) {
+  for (const char* refused : {"$PQVWDWP,HOME", "$PQVWDWP,Mill Rd", "$PQVWDWP,HOM", "$PQVWDWP,", "$PQVWDRT,5",
+                              "$PQVWDRT,", "$PQVWCMD,DEL,XYZ"}) {
     EXPECT_THAT(Ask(refused), ElementsAre(kUnable)) << refused;
   }
   for (const char* taken : {"$PQVWDRT,4", "$PQVWDRT,3", "$PQVWDWP,HOME"}) EXPECT_THAT(Ask(taken), IsEmpty()) << taken;
   EXPECT_FALSE(GetWaypoint(home));
-  EXPECT_EQ(CountUserWaypoints(), 2);
+  EXPECT_EQ(CountUserWaypoints(), 3);
 
   DeliverFix(Degrees(49, 2));
   EXPECT_THAT(Ask("$PQVWCMD,DEL,FIX"), ElementsAre(kEnd));
