@@ -14,10 +14,17 @@ bool IsReceiverCommand(std::string_view text) {
   return name == kSetCommandName || name == kQueryCommandName || name == kBinaryCommandName;
 }
 
+/// The checksum is optional there, and a note may have a "*" of its own.
+std::string WithoutChecksum(const std::string& receiverCommand) {
+  std::string text = receiverCommand.substr(0, receiverCommand.rfind('*'));
+  const int checksum = XorBytes(AsBytes(text)) ^ '$';
+  return receiverCommand == text + Format("*%02X", checksum) ? text : receiverCommand;
+}
+
 /// Some hosts count the "$" into the checksum, so both forms pass.
 std::optional<ReceivedSentence> CheckSentence(const std::string& text) {
   if (text.size() < SentenceAssembler::kShortestSentence) return std::nullopt;
-  if (IsReceiverCommand(text)) return ReceivedSentence{text};
+  if (IsReceiverCommand(text)) return ReceivedSentence{WithoutChecksum(text)};
 
   const std::size_t star = text.rfind('*');
   if (star == std::string::npos) return std::nullopt;

@@ -94,8 +94,11 @@ TEST_F(ReceiverCommandThreads, NotesGoIntoTheRecording) {
   const std::string file = *TheRawDataRecorder().FileName();
   Write("$PQZXB,DSE,%GATE=open, rusty\r\n$PQZXB,DSE,plain\r\n$PQZXB,DSE,%" + std::string(244, 'x') + "\r\n");
   EXPECT_THAT(HearAll(), ElementsAre(kAck, kNak, kNak));
+  EXPECT_THAT(Ask("$PQZXB,DSE,%POST=new"), ElementsAre(kAck));
   Ask("$DIRAD,REC,N");
-  EXPECT_THAT(ReadText(PathOf(file)), HasSubstr("%GATE=open, rusty\r\n"));
+  for (const char* note : {"%GATE=open, rusty\r\n", "%POST=new\r\n"}) {
+    EXPECT_THAT(ReadText(PathOf(file)), HasSubstr(note));
+  }
 }
 
 TEST_F(ReceiverCommandThreads, QueriesTellTheCurrentPositionAndNeverAnOldOne) {
