@@ -39,7 +39,6 @@ bool FailStart(std::string_view what, const Failure& cause) {
 /// For this run only: what is saved stays the user's choice.
 void OverrideSettingsForNoScreen() {
   OverrideSetting(setting::RasterMapName, "");
-  OverrideSetting(setting::DetailMapName, std::string(kNoDetailMapName));
   OverrideSetting(setting::CurrentPage, PageId::SatelliteStatus);
   OverrideSetting(setting::NmeaOutputOn, false);
 }
