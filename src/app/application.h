@@ -30,7 +30,7 @@ class Application {
  public:
   enum class Outcome {
     Ended,
-    Restart,      ///< the caller is to start the program again, without a command line
+    Restart,      ///< the caller is to start the program again, on all ports
     StartFailed,  ///< for want of a base map, or of access to the stored data; the user has been told
     SaveFailed,   ///< standard error says why
   };

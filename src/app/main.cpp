@@ -24,6 +24,8 @@ namespace {
 constexpr int kStartFailed = -1;
 constexpr std::chrono::seconds kLongestWaitForWindow{3};
 constexpr Milliseconds kWindowPoll{50};
+/// After a restart, all ports are served again. The machine may still have no display.
+constexpr const char* kNoScreenLine = " NOSCREEN";
 constexpr std::string_view kHelp = R"(Plotvista Pro, a GPS/GIS field collector.
 
 Usage: plotvista [PORT [NOSCREEN]]
@@ -111,11 +113,12 @@ int Main(std::span<char*> arguments) {
   }
   if (!line.empty()) line.pop_back();
 
-  const Result<Application::Outcome> outcome = RunOnThisMachine(ParseCommandLine(line));
+  const CommandLine commandLine = ParseCommandLine(line);
+  const Result<Application::Outcome> outcome = RunOnThisMachine(commandLine);
   if (!outcome) return Fail(outcome.Error());
   switch (*outcome) {
     case Application::Outcome::Ended: return EXIT_SUCCESS;
-    case Application::Outcome::Restart: return Fail(RestartProgram());
+    case Application::Outcome::Restart: return Fail(RestartProgram(commandLine.noScreenFlag ? kNoScreenLine : nullptr));
     case Application::Outcome::StartFailed: return kStartFailed;
     case Application::Outcome::SaveFailed: break;
   }

@@ -108,10 +108,10 @@ Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vecto
   return SystemFailure("run", name);
 }
 
-Failure RestartProgram() {
+Failure RestartProgram(const char* argument) {
   const std::filesystem::path program = ProgramPath();
   std::fflush(nullptr);
-  execl(program.c_str(), program.c_str(), nullptr);
+  execl(program.c_str(), program.c_str(), argument, nullptr);
   return SystemFailure("restart", program.native());
 }
 

@@ -52,8 +52,8 @@ std::filesystem::path InstalledMapsFolder();
 std::optional<std::filesystem::path> FindSiblingProgram(std::string_view name);
 Result<ChildProcess> StartSiblingProgram(std::string_view name, const std::vector<std::string>& arguments = {});
 
-/// Replaces this process by a fresh start of the same program, without arguments. For after the orderly exit; it
-/// returns only when it fails.
-Failure RestartProgram();
+/// Replaces this process by a fresh start of the same program, with this argument or, if it is null, with none. For
+/// after the orderly exit; it returns only when it fails.
+Failure RestartProgram(const char* argument);
 
 }  // namespace plotvista
