@@ -42,28 +42,39 @@ void AddPoiSwitches(FormScreen& form) {
 }
 
 void AddFeatureTypeSwitches(FormScreen& form) {
-  ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
+  const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
   if (!job) return;
   form.AddSeparator();
-  for (std::size_t i = 0; i < job->isFeatureTypeVisible.size(); ++i) {
-    form.AddSwitch(job->container.types[i].name, {[job, i] { return job->isFeatureTypeVisible[i]; },
-                                                  [job, i](bool visible) {
-                                                    job->isFeatureTypeVisible[i] = visible;
-                                                    ApplyMapSettings();
-                                                  }});
+  for (std::size_t i = 0; i < job->container.types.size(); ++i) {
+    form.AddSwitch(job->container.types[i].name,
+                   {[isVisible = job->isFeatureTypeVisible, i] { return (*isVisible)[i]; },
+                    [isVisible = job->isFeatureTypeVisible, i](bool visible) {
+                      (*isVisible)[i] = visible;
+                      ApplyMapSettings();
+                    }});
   }
 }
 
-void OpenLayerSetup() {
-  FormScreen& form = OpenForm(TextId::Layer);
-  form.AddSwitch(TextId::Waypoints, Bind(setting::ShowWaypoints, ApplyMapSettings));
-  form.AddSwitch(TextId::TrackLines, Bind(setting::ShowTrackLines, ApplyMapSettings));
-  form.AddSwitch(TextId::TopoLines, Bind(setting::ShowTopoLines, ApplyMapSettings));
-  form.AddSwitch(TextId::DepartDestLine, Bind(setting::ShowDepartDestLine, ApplyMapSettings));
-  form.AddSwitch(TextId::PosDestLine, Bind(setting::ShowPosDestLine, ApplyMapSettings));
-  AddFeatureTypeSwitches(form);
-  AddPoiSwitches(form);
-}
+/// The arrival at a feature can lead to the end of the job, or to another one, while the page is open.
+class LayerScreen : public FormScreen {
+ public:
+  LayerScreen() : FormScreen(TextId::Layer) {
+    SetRows([this] { AddRows(); });
+  }
+
+  void OnFocusGained() override { Rebuild(); }
+
+ private:
+  void AddRows() {
+    AddSwitch(TextId::Waypoints, Bind(setting::ShowWaypoints, ApplyMapSettings));
+    AddSwitch(TextId::TrackLines, Bind(setting::ShowTrackLines, ApplyMapSettings));
+    AddSwitch(TextId::TopoLines, Bind(setting::ShowTopoLines, ApplyMapSettings));
+    AddSwitch(TextId::DepartDestLine, Bind(setting::ShowDepartDestLine, ApplyMapSettings));
+    AddSwitch(TextId::PosDestLine, Bind(setting::ShowPosDestLine, ApplyMapSettings));
+    AddFeatureTypeSwitches(*this);
+    AddPoiSwitches(*this);
+  }
+};
 
 /// One of the three kinds of map file: the settings that name it, and how a file is put to use.
 struct MapSlot {
@@ -210,7 +221,7 @@ void OpenMapSetup() {
                  InOrder({TextId::Land, TextId::Marine}));
   form.AddChoice<TrackMode>(TextId::TrackMode, {[] { return ReadSettings(setting::TrackMode); }, ChooseTrackMode},
                             TrackModeOptions());
-  form.AddAction(TextId::Layer, OpenLayerSetup);
+  form.AddAction(TextId::Layer, [] { TheDesktop().Add<LayerScreen>(); });
 }
 
 void OpenMapSelection() {

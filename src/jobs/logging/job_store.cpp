@@ -44,7 +44,7 @@ ActiveJob::ActiveJob(JobContainer loaded, JobFile jobFile, JobSurroundings& surr
       file(std::move(jobFile)),
       logger(container, file, surroundings),
       grid(container, logger),
-      isFeatureTypeVisible(container.types.size(), true) {}
+      isFeatureTypeVisible(std::make_shared<std::vector<bool>>(container.types.size(), true)) {}
 
 const FeatureType* ActiveJob::FindTypeOf(std::optional<FeatureId> id) const {
   const FeatureIndexEntry* const feature = container.features.Find(id);

@@ -33,7 +33,8 @@ struct ActiveJob {
   std::optional<FeatureId> selectedFeature;
   std::optional<FeatureId> pendingLogFeature;
   std::optional<FeatureId> lastEndedFeature;
-  std::vector<bool> isFeatureTypeVisible;
+  /// Shared with the page that changes it, over which the job can end.
+  std::shared_ptr<std::vector<bool>> isFeatureTypeVisible;
 };
 
 enum class JobOutcome { Opened, CannotRead, CannotCreate };

@@ -33,7 +33,7 @@ constexpr Point kLabelBesideVertex{2, -8};
 constexpr int kPickPixels = 4;
 
 bool IsShown(const ActiveJob& job, const FeatureIndexEntry& feature) {
-  return feature.geometry && job.isFeatureTypeVisible[feature.typeIndex];
+  return feature.geometry && (*job.isFeatureTypeVisible)[feature.typeIndex];
 }
 
 /// Not brought back from beyond the date line, so that neighbouring pixels stay neighbours.

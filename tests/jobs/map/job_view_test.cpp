@@ -64,7 +64,7 @@ TEST_F(JobOnMapTest, FeaturesAreDrawnAndPickedHoweverTheMapIsTurned) {
     EXPECT_EQ(Pick(At(-45, 10)), std::nullopt);
   }
 
-  Job().isFeatureTypeVisible[kRoad] = false;
+  (*Job().isFeatureTypeVisible)[kRoad] = false;
   screen.Refresh();
   EXPECT_FALSE(ShowsColourNear(roadColour, PixelOf(At(-45, -30))));
   EXPECT_EQ(Pick(At(-45, -30)), std::nullopt);

@@ -526,6 +526,60 @@ TEST_F(FieldDayTest, AGoToThatWasReplacedNoLongerLeadsToItsFeature) {
   EXPECT_EQ(TheShell().Queries().goToFeatureType(), std::nullopt);
 }
 
+TEST_F(FieldDayTest, TheLayerPageListsTheTypesOfTheJobThatIsOpenAlsoWhenTheOneBeforeHasEndedOverIt) {
+  const struct {
+    std::string_view job;
+    std::function<void()> end;
+    std::vector<std::string> types;
+  } cases[] = {
+      {"closed",
+       [this] {
+         Menu("Close Job");
+         Button("Yes");
+       },
+       {}},
+      {"replaced",
+       [this] {
+         Menu("New Job");
+         Button("Yes");
+         Screen().Press(Key::Enter);
+         for (const char* row : {"GENERIC.QPF", "Real-time"}) Screen().Choose(row);
+         Screen().Press(Key::NextPage);
+       },
+       {"Point", "Line", "Area", "Grid"}},
+      {"full",
+       [this] {
+         Button("Log");
+         FillVolume(Volume::Internal);
+         WalkTo(2, -30);
+         Screen().Refresh();
+         AcknowledgeAlarms();
+         Button("Done");
+         while (Screen().Shows("update file")) Screen().Press(Key::Enter);
+       },
+       {}},
+  };
+  for (const auto& [job, end, types] : cases) {
+    SCOPED_TRACE(job);
+    StartAtPage(PageId::Map);
+    WriteSettings(setting::ArrivalPreset, 1);
+    WriteSettings(setting::ArrivalDistance, 10);
+    PickALoggedStreetLight();
+    Button("Goto");
+    WalkTo(60, -30);
+    Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+    Menu("Setup");
+    for (const char* row : {"Map Setup", "Layer"}) Screen().Choose(row);
+    WalkTo(2, -30);
+    Screen().Refresh(kUntilRead);
+    Button("Yes");
+    end();
+    std::vector<std::string> rows{"Waypoints", "Track Lines", "Topo Lines", "Depart-Dest Line", "Pos-Dest Line"};
+    rows.insert(rows.end(), types.begin(), types.end());
+    EXPECT_EQ(Screen().ListRows(), rows);
+  }
+}
+
 TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
   LogARoadOnTheWayToAStreetLight();
   Row("Name Unknown");
