@@ -74,8 +74,16 @@ void LocationInput::GoOnFrom(std::size_t line, bool kept) {
 
 std::optional<LatLon> LocationInput::ReadEntry() {
   if (!fields_[0]->HasChanged() && !fields_[1]->HasChanged()) return position_;
-  if (system_.format == CoordinateFormat::Utm) system_.utmHemisphere = AskHemisphere(entry_->position);
+  if (system_.format == CoordinateFormat::Utm) {
+    system_.utmHemisphere = AskHemisphere(entry_->position);
+    if (!HasFocus()) Post([this] { RepeatTap(); });
+  }
   return entry_->Read({fields_[0]->ChangedText(), fields_[1]->ChangedText()}, system_);
+}
+
+/// The tap on another control that ended the entry has been lost to the question.
+void LocationInput::RepeatTap() {
+  if (Parent()->HasFocus()) TheDesktop().SendKey(Key::Enter);
 }
 
 void LocationInput::Draw(Painter& painter) {

@@ -31,6 +31,7 @@ class LocationInput : public KitWidget {
   void SetEditing(bool editing);
   void GoOnFrom(std::size_t line, bool kept);
   std::optional<LatLon> ReadEntry();
+  void RepeatTap();
 
   const PositionDisplay display_;
   LatLon position_;

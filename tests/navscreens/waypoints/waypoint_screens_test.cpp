@@ -97,6 +97,18 @@ TEST_F(WaypointScreens, AUtmEntryAsksForItsHemisphere) {
   EXPECT_NEAR(ToDegrees(input.Position().longitude), 15.8, 0.1);
 }
 
+TEST_F(WaypointScreens, ATapThatEndsAUtmEntryCountsOnceItsHemisphereIsAnswered) {
+  WriteSettings(setting::PrimaryCoordFormat, CoordinateFormat::Utm);
+  screen.Press({Key::Mark, Key::Up, Key::Up, Key::Up, Key::Enter});
+  screen.Type("33");
+  screen.TapText("+00100.000");
+  screen.TapText("North");
+  screen.Type("+00012345");
+  screen.TapText("Save");
+  EXPECT_NEAR(ToDegrees(Stored("WPT001").position.longitude), 15.9, 0.1);
+  EXPECT_NEAR(Stored("WPT001").altitude, 12.345, 1e-3);
+}
+
 TEST_F(WaypointScreens, WarnsOfAPoorFixAndAFullMemory) {
   screen.Advance(std::chrono::seconds(12));
   screen.Press(Key::Mark);
