@@ -68,12 +68,13 @@ bool RouteBuildScreen::OnKey(Key key) {
     return true;
   }
   const bool leaves = key == Key::Escape || key == Key::NextPage || key == Key::Survey;
-  return (leaves && !ConfirmLeaving()) || RoutePointsScreen::OnKey(key);
+  const bool stays = leaves && !ConfirmLeaving();
+  // The other two keys are for the page below, and reach it in any case.
+  return (stays && key == Key::Escape) || RoutePointsScreen::OnKey(key);
 }
 
 bool RouteBuildScreen::ConfirmLeaving() {
-  if (modified_ && AskQuestion(TextId::AskSaveRoute, TextId::Attention, Answer::Yes)) SaveRoute();
-  return true;
+  return !modified_ || !AskQuestion(TextId::AskSaveRoute, TextId::Attention, Answer::Yes) || SaveRoute();
 }
 
 bool RouteBuildScreen::OnNotice(const KitNotice& notice) {
