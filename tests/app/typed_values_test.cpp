@@ -132,6 +132,7 @@ TEST_F(TypedValues, ANumberIsWhatWasTypedOrIsRefused) {
       {"Ellipsoidal Elevation", "442.1", 442.1},
       {"Ellipsoidal Elevation", "-12.5", -12.5},
       {"Ellipsoidal Elevation", "7.25", 7.25},
+      {"Ellipsoidal Elevation", "8192", 8192},
   };
   Open("Base Station");
   const auto shown = [this](std::string_view row) {

@@ -20,9 +20,21 @@ std::string FormatShortDistance(float metres, const LengthUnit& unit) {
   return FormatInFirstFit(unit.perMetre * metres, {"1", "2", "3", "4"}).value_or(kTooFar) + unit.glyph;
 }
 
+/// Of the unit; halves go away from zero. At great heights a float of metres does not tell them apart, and so stands
+/// for the roundest number that is stored as it.
+double RoundToThousandths(float metres, const LengthUnit& unit) {
+  const double exact = double{metres} * unit.perMetre;
+  double rounded = exact;
+  for (const double parts : {1, 10, 100, 1000}) {
+    rounded = std::round(exact * parts) / parts;
+    if (static_cast<float>(rounded / unit.perMetre) == metres) break;
+  }
+  return rounded;
+}
+
 std::string FormatAltitudeAs(float metres, std::string_view pattern) {
   const LengthUnit& unit = UnitOf(ReadSettings(setting::AltitudeUnit));
-  return FormatNumber(RoundToThousandths(metres * unit.perMetre), pattern) + unit.glyph;
+  return FormatNumber(RoundToThousandths(metres, unit), pattern) + unit.glyph;
 }
 
 }  // namespace
@@ -59,11 +71,6 @@ std::string FormatCompactMagnitude(float value) {
 }
 
 std::string FormatTwoDecimals(float value) { return FormatNumber(value, "7.2"); }
-
-float RoundToThousandths(float value) {
-  const auto nudged = static_cast<float>(value + (value > 0 ? 0.0005 : -0.0005));
-  return std::trunc(nudged * 1000) * 0.001f;
-}
 
 std::string FormatAltitude(float metres) { return FormatAltitudeAs(metres, "10.3"); }
 

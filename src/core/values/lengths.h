@@ -24,8 +24,6 @@ std::string FormatProjectionDistance(LatLon from, LatLon to);
 std::string FormatCompactMagnitude(float value);
 /// Seven characters, without a glyph.
 std::string FormatTwoDecimals(float value);
-/// Halves go away from zero.
-float RoundToThousandths(float value);
 
 /// Ten characters with three decimals.
 std::string FormatAltitude(float metres);
