@@ -91,10 +91,10 @@ bool HasTurnedBack(const Approach& approach, const RouteLeg& next, const Velocit
 }
 
 /// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs. Where
-/// the route doubles back the bisector lies along the leg itself, and ends nothing. There the unit may turn just short
-/// of the line.
+/// the route doubles back along the same road the bisector lies along the leg itself, and ends nothing. There the unit
+/// may turn just short of the line.
 bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
-  constexpr double kLeastBisector = ToRadians(15);
+  constexpr double kLeastBisector = ToRadians(3);  // 5 m of GPS noise reach a closer one 100 m before the turn.
   const double bisector = next ? WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2 : 0;
   if (std::abs(bisector) < kLeastBisector) {
     return std::cos(approach.OffAngle()) < 0 || (next && HasTurnedBack(approach, *next, velocity));

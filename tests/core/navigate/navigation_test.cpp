@@ -69,9 +69,10 @@ TEST_F(NavigationTest, ALegEndsAtTheBisectorInsideATurnAndSquareOutside) {
     double turn;          ///< Degrees to the right
     double seenFromTurn;  ///< The fix's direction from the turning point, against the direction of travel
     bool passed;
-  } cases[] = {{0, 95, false},     {0, 85, true},     {0, -85, true},  {0, -95, false},
-               {90, 140, false},   {90, 130, true},   {90, -85, true}, {90, -95, false},
-               {-90, -140, false}, {-90, -130, true}, {-90, 85, true}, {-90, 95, false}};
+  } cases[] = {{0, 95, false},     {0, 85, true},     {0, -85, true},    {0, -95, false},
+               {90, 140, false},   {90, 130, true},   {90, -85, true},   {90, -95, false},
+               {-90, -140, false}, {-90, -130, true}, {-90, 85, true},   {-90, 95, false},
+               {155, 174, false},  {170, 174, true},  {178, 174, false}, {180, 174, false}};
   const LatLon turnPoint = GetWaypoint(north)->position;
   const int end = AddTestWaypoint("END", kHome);
   for (const double course : {0, 100, 200, 300}) {
