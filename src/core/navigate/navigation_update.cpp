@@ -46,6 +46,9 @@ class Course {
     return next ? std::optional(next->leg) : std::nullopt;
   }
 
+  /// Whether the current leg ends at a place to arrive at. Of a track only the end is one; the others are its bends.
+  bool LeadsToPlace() const { return kind_ != TargetKind::TrackBack || !NextLeg(); }
+
   void Advance() {
     ++index_;
     if (kind_ == TargetKind::TrackBack) {
@@ -124,7 +127,7 @@ std::optional<Approach> FollowLegs(Course& course, LatLon position, const Veloci
     if (!target) return std::nullopt;
 
     Approach approach{leg->leg, from.value_or(*target), *target, ComputeDistanceBearing(position, target->position)};
-    CheckArrival(leg->to.slot, approach.toTarget.length);
+    if (course.LeadsToPlace()) CheckArrival(leg->to.slot, approach.toTarget.length);
     const auto next = course.NextLeg();
     approach.passed = HasPassed(approach, next, velocity);
     if (!next && (approach.passed || approach.toTarget.length < kAtRoutesEnd)) course.NoteEnd();

@@ -114,7 +114,7 @@ TEST_F(SimulatorTest, DrivesBackAlongItsOwnTrack) {
     if (targets.empty() || data.targetName != targets.back()) targets.emplace_back(data.targetName.View());
   }
   EXPECT_THAT(targets, ElementsAre("BP0003", "BP0002", "BP0001", "ARRIVED"));
-  EXPECT_THAT(notices, ElementsAre("WITHIN  30m OF BP0003", "WITHIN  30m OF BP0002", "WITHIN  30m OF BP0001"));
+  EXPECT_THAT(notices, ElementsAre("WITHIN  30m OF BP0001")) << "only the track's start is a place";
   EXPECT_EQ(GetTrackPoints(), track);
 }
 
