@@ -59,11 +59,9 @@ Result<void> BringInstalledBaseMap() {
   return installed.CopyTo(kDefaultBaseMapName, internal);
 }
 
-/// After a kill while the simulator ran, its route and track would pass for the user's.
+/// After a kill while the simulator ran, its route would pass for the user's.
 void ForgetKilledSimulation() {
-  if (!HasSimulatorRoute()) return;
-  RemoveSimulatorRoute();
-  ClearTrackLog();
+  if (HasSimulatorRoute()) RemoveSimulatorRoute();
 }
 
 std::vector<MapGroupName> LoadedMapGroups() {

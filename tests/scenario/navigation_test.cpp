@@ -211,9 +211,9 @@ TEST_F(OnTheWay, ASimulationLeavesNoMilesAndNoTopSpeedBehind) {
     EXPECT_NEAR(GetTripStatistics().tripOdometer, reset ? 0 : odometer, 20);
   }
 
-  for (const int marked : {1, 2}) {
+  for (const int marked : {1, 2, 3}) {
     SCOPED_TRACE(marked);
-    Simulate("Auto");
+    Simulate(marked == 3 ? "User" : "Auto");
     if (marked == 2) GoToWaypoint(*FindWaypointByName("WPT001"));
     RunFor(60s);
     Screen().Press({Key::Mark, Key::Enter});

@@ -280,14 +280,15 @@ void CheckTrackLog(ByteSpan stored) {
 
 Bytes EncodeTrackLog() {
   const Lock lock = LockGlobalData();
+  const TrackExtent extent = HasStatus(Status::SimulatorRunning) ? TrackExtent{} : Log().extent;
   Bytes stored;
   ByteWriter out(stored, ByteOrder::Little);
   for (const TrackPoint& point : Log().ring) WritePoint(out, point);
-  out.I16(static_cast<std::int16_t>(Log().extent.head));
+  out.I16(static_cast<std::int16_t>(extent.head));
   out.Fill(6);
-  out.I16(static_cast<std::int16_t>(Log().extent.count));
+  out.I16(static_cast<std::int16_t>(extent.count));
   out.Fill(2);
-  out.F32(Log().extent.length);
+  out.F32(extent.length);
   AppendWordCheck(stored, TrackLog::kStoredSize);
   return stored;
 }

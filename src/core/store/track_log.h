@@ -84,6 +84,7 @@ float GetTrackRecordingInterval();
 
 /// Takes over the stored log, or starts an empty one when that is missing or damaged.
 void CheckTrackLog(ByteSpan stored);
+/// Empty while the simulator runs: after a kill, its track would pass for the user's.
 Bytes EncodeTrackLog();
 
 /// The state behind the functions above.
