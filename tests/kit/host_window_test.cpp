@@ -147,11 +147,12 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
   auto& window = desktop.Add<KeyLog>();
   auto& field = window.Add<KitEditString>(Rect{10, 30, 229, 54}, "", 8);
   const auto addButton = [&](int left, char letter) {
-    const Rect area = Rect::At({left, 100}, 60, 60);
+    const Rect area{left, 100, left + 59, kScreenRect.bottom};
     window.Add<KitTextButton>(area, std::string{letter}, [&, letter] { window.keys.push_back(CharacterKey(letter)); });
-    return area.Centre();
+    return area.TopLeft() + Point{30, 30};
   };
   const Point a = addButton(20, 'a'), b = addButton(140, 'b');
+  const Point lastRow{a.x, kScreenRect.bottom};
   const Point one{15, 221}, two{38, 221}, three{61, 221};  // Of the input panel
   const Point down = keypad.buttons.back().area.Centre();
   const Point beside = keypad.area.TopLeft() + Point{4, keypad.area.Height() - 4};
@@ -174,14 +175,15 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
       {"a palm rests on a button",
        {{kDown, 1, a}, {kDown, 2, one}, {kMove, 1, b}, {kUp, 2, one}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, b}},
        {CharacterKey('1'), CharacterKey('b')}},
+      {"a finger taps the last row of pixels", {{kDown, 1, lastRow}, {kUp, 1, lastRow}}, {CharacterKey('a')}},
   };
   for (const auto& [what, touches, expected] : cases) {
     field.TakeFocus();
     window.keys.clear();
     for (const auto& [type, finger, point, stays] : touches) {
       SDL_Event event{.tfinger = {.type = type, .fingerId = finger}};
-      event.tfinger.x = (point.x + 0.5F) / keypad.Face().Width();
-      event.tfinger.y = (point.y + 0.5F) / keypad.Face().Height();
+      event.tfinger.x = static_cast<float>(point.x) / keypad.Face().right;
+      event.tfinger.y = static_cast<float>(point.y) / keypad.Face().bottom;
       SDL_PushEvent(&event);
       if (stays == 0ms) continue;
       bool goesOn = false;

@@ -237,7 +237,9 @@ class WindowDisplay final : public Display {
     int width = 0;
     int height = 0;
     SDL_GetWindowSize(window_, &width, &height);
-    return layout_.PixelAt({static_cast<int>(finger.x * width), static_cast<int>(finger.y * height)});
+    // On the last pixel, the share is 1.
+    const auto pixelAt = [](float share, int size) { return std::min(static_cast<int>(share * size), size - 1); };
+    return layout_.PixelAt({pixelAt(finger.x, width), pixelAt(finger.y, height)});
   }
 
   /// The newest finger is the pen, and the one before only rests from now on.
