@@ -175,6 +175,7 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
       {"a palm rests on a button",
        {{kDown, 1, a}, {kDown, 2, one}, {kMove, 1, b}, {kUp, 2, one}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, b}},
        {CharacterKey('1'), CharacterKey('b')}},
+      {"a thumb lets go of the tablet", {{kDown, 1, a, 3100ms}, {kUp, 1, a}}, {}},
       {"a finger taps the last row of pixels", {{kDown, 1, lastRow}, {kUp, 1, lastRow}}, {CharacterKey('a')}},
   };
   for (const auto& [what, touches, expected] : cases) {

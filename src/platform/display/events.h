@@ -46,7 +46,7 @@ struct DisplayEvent {
     PenDown,
     PenMove,  ///< while it is down
     PenUp,
-    PenTakenAway,  ///< in place of PenUp: another finger is the pen from now on
+    PenTakenAway,  ///< in place of PenUp: another finger is the pen from now on, or this one has only rested
     Close,         ///< the user closed the window, or the desktop has gone
   };
 

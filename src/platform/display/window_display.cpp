@@ -18,6 +18,8 @@ namespace {
 using Kind = DisplayEvent::Kind;
 
 constexpr int kTicksBeforeRepeat = 8;
+/// A finger that lies there for longer does not tap, but holds the tablet.
+constexpr int kTicksBeforeRest = 60;
 
 constexpr std::pair<SDL_Keycode, KeyStroke> kHostKeys[] = {
     {SDLK_BACKSPACE, {VirtualKey::Backspace}},
@@ -184,7 +186,7 @@ class WindowDisplay final : public Display {
       case SDL_FINGERUP:
         if (event.tfinger.fingerId != finger_) break;
         finger_.reset();
-        MouseUp(PixelUnder(event.tfinger));
+        MouseUp(PixelUnder(event.tfinger), ticksSincePenDown_ > kTicksBeforeRest ? Kind::PenTakenAway : Kind::PenUp);
         break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
