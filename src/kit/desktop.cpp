@@ -138,12 +138,14 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Close: HasUser() ? Post(closeWork_) : Quit(); break;
     case Kind::PenDown:
       sinceInput_ = {};
-      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point, event.pause}});
+      latestPress_.age += event.pause;
+      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point}});
       break;
     case Kind::PenMove:
       if (pressed_) queue_.Push({KitMessage::PenMove{event.point}});
       break;
     case Kind::PenUp:
+      latestPress_.age += event.pause;
       if (touchLock_) pressed_ = {};
       if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
       break;
@@ -180,7 +182,7 @@ void KitDesktop::Dispatch(const KitMessage& message) {
   if (message.target && !target) return;
   std::visit(Overloaded{
                  [&](Key key) { message.target ? void(target->SendKey(key)) : SendKey(key); },
-                 [&](KitMessage::PenDown pen) { PenDown(pen); },
+                 [&](KitMessage::PenDown pen) { PenDown(pen.point); },
                  [&](KitMessage::PenMove pen) { PenMove(pen.point); },
                  [&](KitMessage::PenUp pen) { PenUp(pen.point); },
                  [&](KitMessage::Refresh) {
@@ -224,12 +226,10 @@ bool KitDesktop::IsStrayEnter(std::chrono::milliseconds pause) {
   return false;
 }
 
-void KitDesktop::PenDown(KitMessage::PenDown pen) {
+void KitDesktop::PenDown(Point point) {
   constexpr int kFingerWidth = 24;
-  const Point point = pen.point;
   pressed_ = {};
   const bool wasTap = !tapArea_.Empty();
-  latestPress_.age += pen.pause;
   if (latestExpired_.age < kTimeToNotice && latestExpired_.area.Contains(point)) return;
   const bool isSecondTap =
       wasTap && latestPress_.age < kTimeToNotice && Around(latestPress_.point, kFingerWidth).Contains(point);
@@ -263,6 +263,7 @@ void KitDesktop::PenMove(Point point) {
 }
 
 void KitDesktop::PenUp(Point point) {
+  latestPress_.age = {};
   isTapped_ = tapArea_.Contains(point);
   if (!isTapped_) pressed_ = {};
   Bubble(PressedInSight(), [](KitWidget& widget) {

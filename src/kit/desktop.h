@@ -114,7 +114,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   /// Whether Enter is meant for a window that has just closed by itself; or, on a keypad, is the second tap of a double
   /// tap, and would do something else than the first.
   bool IsStrayEnter(std::chrono::milliseconds pause);
-  void PenDown(KitMessage::PenDown pen);
+  void PenDown(Point point);
   void PenMove(Point point);
   void PenUp(Point point);
   void Tap();
@@ -138,7 +138,7 @@ class KitDesktop : public Singleton<KitDesktop> {
     Point point;
     KitRef<KitWidget> widget;
     std::string meaning;
-    std::chrono::milliseconds age{};
+    std::chrono::milliseconds age{};  ///< since the pen was lifted
   } latestPress_;
   struct {
     KitRef<KitWidget> focus;

@@ -12,7 +12,6 @@ namespace plotvista {
 struct KitMessage {
   struct PenDown {
     Point point;
-    std::chrono::milliseconds pause;  ///< since the last one
   };
   struct PenMove {
     Point point;

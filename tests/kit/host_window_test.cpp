@@ -148,7 +148,8 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
   auto& field = window.Add<KitEditString>(Rect{10, 30, 229, 54}, "", 8);
   const auto addButton = [&](int left, char letter) {
     const Rect area{left, 100, left + 59, kScreenRect.bottom};
-    window.Add<KitTextButton>(area, std::string{letter}, [&, letter] { window.keys.push_back(CharacterKey(letter)); });
+    const auto text = [&, letter] { return letter + std::to_string(window.keys.size()); };
+    window.Add<KitTextButton>(area, text, [&, letter] { window.keys.push_back(CharacterKey(letter)); });
     return area.TopLeft() + Point{30, 30};
   };
   const Point a = addButton(20, 'a'), b = addButton(140, 'b');
@@ -176,6 +177,9 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
        {{kDown, 1, a}, {kDown, 2, one}, {kMove, 1, b}, {kUp, 2, one}, {kDown, 2, b}, {kUp, 2, b}, {kUp, 1, b}},
        {CharacterKey('1'), CharacterKey('b')}},
       {"a thumb lets go of the tablet", {{kDown, 1, a, 3100ms}, {kUp, 1, a}}, {}},
+      {"a slow finger taps again before it can be seen what that did",
+       {{kDown, 1, b, 2500ms}, {kUp, 1, b, 100ms}, {kDown, 1, b}, {kUp, 1, b}},
+       {CharacterKey('b')}},
       {"a finger taps the last row of pixels", {{kDown, 1, lastRow}, {kUp, 1, lastRow}}, {CharacterKey('a')}},
   };
   for (const auto& [what, touches, expected] : cases) {

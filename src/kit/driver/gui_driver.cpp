@@ -78,12 +78,10 @@ void GuiDriver::Type(std::string_view text) {
   for (const char character : Utf8ToWindows1252(text)) Press(CharacterKey(character));
 }
 
-void GuiDriver::Tap(Point point) {
-  Play({{.kind = Kind::PenDown, .point = point}, {.kind = Kind::PenUp, .point = point}});
-}
+void GuiDriver::Tap(Point point) { TapAgain(point, std::chrono::hours(1)); }
 
 void GuiDriver::TapAgain(Point point, std::chrono::milliseconds pause) {
-  Play({{.kind = Kind::PenDown, .point = point, .pause = pause}, {.kind = Kind::PenUp, .point = point}});
+  Play({{.kind = Kind::PenDown, .point = point, .pause = pause}, {.kind = Kind::PenUp, .point = point, .pause = {}}});
 }
 
 void GuiDriver::TapEnterAgain(std::chrono::milliseconds pause) {

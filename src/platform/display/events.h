@@ -54,8 +54,8 @@ struct DisplayEvent {
   VirtualKey key = VirtualKey::Other;
   char character = 0;  ///< Windows-1252
   Point point;
-  /// Since the pen, or the key that is tapped, last went down. Ticks that were missed do not count: who taps while the
-  /// program is busy has not seen yet what the last tap did.
+  /// Since the pen last went down or up, or the key that is tapped last went down. Ticks that were missed do not count:
+  /// who taps while the program is busy has not seen yet what the last tap did.
   std::chrono::milliseconds pause = std::chrono::hours(1);
 };
 

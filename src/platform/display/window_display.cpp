@@ -156,7 +156,7 @@ class WindowDisplay final : public Display {
     nextTick_ += kTickPeriod;
     if (nextTick_ <= now) nextTick_ = now + kTickPeriod;
     events_.push_back({Kind::Tick});
-    ++ticksSincePenDown_;
+    ++ticksSincePen_;
     ++ticksSinceKeyDown_;
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
     const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
@@ -186,7 +186,7 @@ class WindowDisplay final : public Display {
       case SDL_FINGERUP:
         if (event.tfinger.fingerId != finger_) break;
         finger_.reset();
-        MouseUp(PixelUnder(event.tfinger), ticksSincePenDown_ > kTicksBeforeRest ? Kind::PenTakenAway : Kind::PenUp);
+        MouseUp(PixelUnder(event.tfinger), ticksSincePen_ > kTicksBeforeRest ? Kind::PenTakenAway : Kind::PenUp);
         break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
@@ -211,7 +211,7 @@ class WindowDisplay final : public Display {
     const Point before = std::exchange(pen_, point);
     penDown_ = kScreenRect.Contains(point);
     if (penDown_) {
-      const auto pause = std::exchange(ticksSincePenDown_, 0) * kTickPeriod;
+      const auto pause = std::exchange(ticksSincePen_, 0) * kTickPeriod;
       events_.push_back({.kind = Kind::PenDown, .point = point, .pause = pause});
     }
     for (const Keypad::Button& button : layout_.Keys().buttons) {
@@ -227,7 +227,7 @@ class WindowDisplay final : public Display {
 
   void MouseUp(Point point, Kind pen = Kind::PenUp) {
     if (std::exchange(penDown_, false)) {
-      events_.push_back({.kind = pen, .point = point, .pause = ticksSincePenDown_ * kTickPeriod});
+      events_.push_back({.kind = pen, .point = point, .pause = std::exchange(ticksSincePen_, 0) * kTickPeriod});
     }
     if (const std::optional<KeyStroke> stroke = std::exchange(held_, std::nullopt)) {
       events_.push_back(stroke->Release());
@@ -299,7 +299,7 @@ class WindowDisplay final : public Display {
   std::optional<SDL_FingerID> finger_;  ///< the one that counts
   bool penDown_ = false;
   Point pen_;
-  int ticksSincePenDown_ = 0;  ///< on the screen
+  int ticksSincePen_ = 0;      ///< went down on the screen, or up from it
   int ticksSinceKeyDown_ = 0;  ///< on the keypad
 };
 
