@@ -79,7 +79,10 @@ TEST_F(ApplicationThreads, UntouchedDisclaimerEndsTheProgram) {
 }
 
 TEST_F(ApplicationThreads, WhatAsksForEnterAlsoTakesATap) {
-  Start().Press(Key::Enter, 2);
+  InstallBuiltMap(ContainerSlot::Base);
+  Start().TapText("Plotvista Pro");
+  Screen().TapText("Database Copyright");
+  Screen().TapText("English");
   Screen().TapText("TO AGREE");
   Screen().TapText("INITIALIZE");
   Screen().ExpectTexts({"Select Region"});

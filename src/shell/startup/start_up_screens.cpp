@@ -66,6 +66,11 @@ void StartUpScreen::OnRefresh() {
   if (--refreshesLeft_ == 0) TimeOut();
 }
 
+void StartUpScreen::TimeOut() {
+  Expire();
+  Proceed();
+}
+
 SplashScreen::SplashScreen() : StartUpScreen(kNoticeRefreshes) {}
 
 void SplashScreen::Draw(Painter& painter) { DrawSplashBitmap(painter); }

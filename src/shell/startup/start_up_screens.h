@@ -10,7 +10,7 @@ namespace plotvista {
 /// Opens the first of them; after a restart that asked for it, the last at most.
 void ShowFirstScreen();
 
-/// Only Enter or time leads on from such a screen: there is nothing to go back to.
+/// Only Enter, a tap or time leads on from such a screen: there is nothing to go back to.
 class StartUpScreen : public TitledDialog {
  public:
   bool OnKey(Key key) override;
@@ -20,7 +20,7 @@ class StartUpScreen : public TitledDialog {
   explicit StartUpScreen(int refreshes) : refreshesLeft_(refreshes) {}
 
   virtual void Proceed() = 0;
-  virtual void TimeOut() { Proceed(); }
+  virtual void TimeOut();
 
  private:
   int refreshesLeft_;
@@ -30,6 +30,7 @@ class SplashScreen : public StartUpScreen {
  public:
   SplashScreen();
   void Draw(Painter& painter) override;
+  bool OnTap(Point) override { return OnKey(Key::Enter); }
 
  private:
   void Proceed() override;
@@ -39,6 +40,7 @@ class CopyrightScreen : public StartUpScreen {
  public:
   CopyrightScreen();
   bool OnKey(Key key) override;
+  bool OnTap(Point) override { return OnKey(Key::Enter); }
 
  private:
   void Proceed() override;
