@@ -93,12 +93,19 @@ TEST(DeviceClock, HasTheDaylightSavingOfItsOwnDateNotOfTheMachines) {
   tzset();
 }
 
-TEST(GpsTimeBase, RunsFromTheMachinesTimeUntilItIsSet) {
-  ManualClock clock(ToUtcInstant({2450, 561582}));
+TEST(GpsTimeBase, FollowsTheMachinesTimeUntilItIsSet) {
+  ManualClock machine;
+  DeviceClock clock(machine);
   const GpsTimeBase base(clock);
-  clock.Advance(2s);
+  clock.SetUtc(ToUtcInstant({2450, 561582}));  // As from a network, on a machine that has no battery for its clock.
+  machine.Advance(2500ms);
   EXPECT_FALSE(base.IsSet());
   EXPECT_EQ(GetGpsTime(), (WeekTime{2450, 561602}));
+  EXPECT_EQ(GetGpsTimeDouble(), (WeekTime{2450, 561602.5}));
+
+  SetGpsTimeBase({2450, 1000});
+  clock.SetUtc({});
+  EXPECT_EQ(GetGpsTime(), (WeekTime{2450, 1000}));
 }
 
 TEST(GpsTimeBase, RunsWithElapsedTimeNotWithRefreshes) {

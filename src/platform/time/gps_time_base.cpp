@@ -9,24 +9,27 @@ namespace plotvista {
 
 WeekTime GpsTimeBase::Now() const {
   const std::lock_guard lock(mutex_);
-  return setting_ + ToSeconds(RunningTime() - setAt_);
+  return setting_ ? *setting_ + ToSeconds(RunningTime() - setAt_) : MachineTime();
 }
 
 WeekTime GpsTimeBase::NowInWholeSeconds() const {
   const std::lock_guard lock(mutex_);
-  return WeekTime{setting_.week, std::round(setting_.seconds)} + std::floor(ToSeconds(RunningTime() - setAt_));
+  if (!setting_) {
+    const WeekTime now = MachineTime();
+    return {now.week, std::floor(now.seconds)};
+  }
+  return WeekTime{setting_->week, std::round(setting_->seconds)} + std::floor(ToSeconds(RunningTime() - setAt_));
 }
 
 void GpsTimeBase::Set(WeekTime gps) {
   const std::lock_guard lock(mutex_);
   setting_ = NormaliseGpsTime(gps);
   setAt_ = RunningTime();
-  isSet_ = true;
 }
 
 bool GpsTimeBase::IsSet() const {
   const std::lock_guard lock(mutex_);
-  return isSet_;
+  return setting_.has_value();
 }
 
 void GpsTimeBase::SetUtcModel(const std::optional<UtcModelBlock>& model) {

@@ -19,12 +19,11 @@ struct UtcModelBlock {
   int leapSecondsAfter = 0;
 };
 
-/// The application's GPS clock: the time of its last setting plus the time elapsed since. It starts with the date and
-/// time of `clock`, the best there is without a receiver. Any thread may use it.
+/// The application's GPS clock: the time of its last setting plus the time elapsed since. Until its first setting it
+/// follows the date and time of `clock`, which may be put right long after the start. Any thread may use it.
 class GpsTimeBase : public Singleton<GpsTimeBase> {
  public:
-  explicit GpsTimeBase(const Clock& clock)
-      : clock_(clock), setting_(ToWeekTime(clock.UtcNow()) + kDefaultLeapSeconds), setAt_(RunningTime()) {}
+  explicit GpsTimeBase(const Clock& clock) : clock_(clock) {}
 
   WeekTime Now() const;
   /// Whole seconds: those of the setting, rounded, plus those that have passed in full.
@@ -44,12 +43,12 @@ class GpsTimeBase : public Singleton<GpsTimeBase> {
  private:
   /// GPS time goes on while the machine sleeps.
   Duration RunningTime() const { return clock_.Now() + clock_.TimeAsleep(); }
+  WeekTime MachineTime() const { return ToWeekTime(clock_.UtcNow()) + kDefaultLeapSeconds; }
 
   const Clock& clock_;
   mutable std::mutex mutex_;
-  WeekTime setting_;
-  Duration setAt_;
-  bool isSet_ = false;
+  std::optional<WeekTime> setting_;
+  Duration setAt_{};
   std::optional<UtcModelBlock> model_;
   std::optional<int> reportedLeapSeconds_;
 };

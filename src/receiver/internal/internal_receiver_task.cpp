@@ -31,7 +31,7 @@ int InternalReceiverTask::Run(std::stop_token stop) {
   const std::stop_callback onStop(stop, [&reader] { reader.Stop(); });
 
   LetLineSettle(port, input);
-  SetGpsTimeBase(UtcToGps(GetSystemTimeAsGps()));  // The machine's clock may have been put right since the start.
+  SetGpsTimeBase(UtcToGps(GetSystemTimeAsGps()));  // The best there is until the receiver tells the time.
   control.Initialise();
 
   reader.SetBeforeRead([&control] { control.Attend(); });  // It also goes on looking for a receiver that is still off.
