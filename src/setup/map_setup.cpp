@@ -41,17 +41,22 @@ void AddPoiSwitches(FormScreen& form) {
   }
 }
 
-void AddFeatureTypeSwitches(FormScreen& form) {
+/// Null without an open job.
+std::shared_ptr<std::vector<bool>> FeatureTypeVisibility() {
   const ActiveJob* const job = JobStore::Exists() ? JobStore::Instance().Job() : nullptr;
-  if (!job) return;
+  return job ? job->isFeatureTypeVisible : nullptr;
+}
+
+void AddFeatureTypeSwitches(FormScreen& form) {
+  const auto isVisible = FeatureTypeVisibility();
+  if (!isVisible) return;
   form.AddSeparator();
-  for (std::size_t i = 0; i < job->container.types.size(); ++i) {
-    form.AddSwitch(job->container.types[i].name,
-                   {[isVisible = job->isFeatureTypeVisible, i] { return (*isVisible)[i]; },
-                    [isVisible = job->isFeatureTypeVisible, i](bool visible) {
-                      (*isVisible)[i] = visible;
-                      ApplyMapSettings();
-                    }});
+  for (std::size_t i = 0; i < isVisible->size(); ++i) {
+    form.AddSwitch(TheOpenJob().container.types[i].name, {[isVisible, i] { return (*isVisible)[i]; },
+                                                          [isVisible, i](bool visible) {
+                                                            (*isVisible)[i] = visible;
+                                                            ApplyMapSettings();
+                                                          }});
   }
 }
 
@@ -62,10 +67,14 @@ class LayerScreen : public FormScreen {
     SetRows([this] { AddRows(); });
   }
 
-  void OnFocusGained() override { Rebuild(); }
+  /// While it is the same job, the list stays where the user has scrolled to.
+  void OnFocusGained() override {
+    if (FeatureTypeVisibility() != listed_) Rebuild();
+  }
 
  private:
   void AddRows() {
+    listed_ = FeatureTypeVisibility();
     AddSwitch(TextId::Waypoints, Bind(setting::ShowWaypoints, ApplyMapSettings));
     AddSwitch(TextId::TrackLines, Bind(setting::ShowTrackLines, ApplyMapSettings));
     AddSwitch(TextId::TopoLines, Bind(setting::ShowTopoLines, ApplyMapSettings));
@@ -74,6 +83,8 @@ class LayerScreen : public FormScreen {
     AddFeatureTypeSwitches(*this);
     AddPoiSwitches(*this);
   }
+
+  std::shared_ptr<std::vector<bool>> listed_;
 };
 
 /// One of the three kinds of map file: the settings that name it, and how a file is put to use.

@@ -21,8 +21,10 @@
 namespace plotvista::test {
 namespace {
 
+using testing::Contains;
 using testing::DoubleNear;
 using testing::ElementsAre;
+using testing::Not;
 using testing::Pair;
 using testing::SizeIs;
 
@@ -578,6 +580,20 @@ TEST_F(FieldDayTest, TheLayerPageListsTheTypesOfTheJobThatIsOpenAlsoWhenTheOneBe
     rows.insert(rows.end(), types.begin(), types.end());
     EXPECT_EQ(Screen().ListRows(), rows);
   }
+}
+
+TEST_F(FieldDayTest, TheLayerPageStaysWhereItWasScrolledToBehindAMessage) {
+  Exit();
+  InstallBuiltMap(ContainerSlot::Detail);
+  StartAtPage(PageId::Map);
+  Menu("Setup");
+  for (const char* row : {"Map Setup", "Layer"}) Screen().Choose(row);
+  Screen().Swipe({{100, 280}, {100, 60}});
+  const std::vector<std::string> scrolled = Screen().Texts();
+  EXPECT_THAT(scrolled, Not(Contains("Waypoints")));
+  Screen().Do([] { ShowBriefInfo(TextId::NoSdCard); });
+  Screen().Press(Key::Enter);
+  EXPECT_EQ(Screen().Texts(), scrolled);
 }
 
 TEST_F(FieldDayTest, WhatIsTypedOnArrivingAnswersNoQuestionAndClosesNoScreen) {
