@@ -86,25 +86,28 @@ struct Approach {
   double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
 };
 
-/// Whether the unit, being at the target, is already on its way along the next leg.
-bool HasTurnedBack(const Approach& approach, const RouteLeg& next, const VelocityRecord& velocity) {
-  constexpr float kAtTarget = 20;  // Metres
-  return approach.toTarget.length < kAtTarget && velocity.speed >= kSlowestForEstimates && velocity.course &&
-         std::abs(WrapToPi(*velocity.course - next.initialCourse)) < kHalfPi / 2;
+bool IsUnderWay(const RouteLeg& leg, const VelocityRecord& velocity) {
+  return velocity.speed >= kSlowestForEstimates && velocity.course &&
+         std::abs(WrapToPi(*velocity.course - leg.initialCourse)) < kHalfPi / 2;
 }
 
 /// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs. Where
-/// the route doubles back along the same road the bisector lies along the leg itself, and ends nothing. There the unit
-/// may turn just short of the line.
+/// the turn is sharp, a bend of the road or the noise of the fixes reaches the bisector long before the turn, so there
+/// the unit must be on its way along the next leg as well. Where the route doubles back along the same road the
+/// bisector lies along the leg itself, and ends nothing; there the unit may turn just short of the line.
 bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
-  constexpr double kLeastBisector = ToRadians(3);  // 5 m of GPS noise reach a closer one 100 m before the turn.
-  const double bisector = next ? WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2 : 0;
-  if (std::abs(bisector) < kLeastBisector) {
-    return std::cos(approach.OffAngle()) < 0 || (next && HasTurnedBack(approach, *next, velocity));
-  }
+  constexpr double kSharpTurn = ToRadians(15);  // From the leg to the bisector
+  constexpr double kSameRoad = ToRadians(3);
+  constexpr float kAtTarget = 20;  // Metres
   const double off = WrapToPi(approach.OffAngle());
-  const bool turnsLeft = bisector > 0;
-  return off >= (turnsLeft ? bisector : kHalfPi) || off <= (turnsLeft ? -kHalfPi : bisector);
+  if (std::abs(off) > kHalfPi) return true;
+  if (!next) return false;
+
+  const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
+  const bool isInside = bisector > 0 ? off >= bisector : off <= bisector;
+  if (std::abs(bisector) >= kSharpTurn) return isInside;
+  const bool hasCutTurn = isInside && std::abs(bisector) >= kSameRoad;
+  return (hasCutTurn || approach.toTarget.length < kAtTarget) && IsUnderWay(*next, velocity);
 }
 
 /// A visit ends well outside the alarm's distance, so that a unit at its very edge sounds the alarm once.

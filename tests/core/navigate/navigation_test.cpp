@@ -69,20 +69,24 @@ TEST_F(NavigationTest, ALegEndsAtTheBisectorInsideATurnAndSquareOutside) {
     double turn;          ///< Degrees to the right
     double seenFromTurn;  ///< The fix's direction from the turning point, against the direction of travel
     bool passed;
-  } cases[] = {{0, 95, false},     {0, 85, true},     {0, -85, true},    {0, -95, false},
-               {90, 140, false},   {90, 130, true},   {90, -85, true},   {90, -95, false},
-               {-90, -140, false}, {-90, -130, true}, {-90, 85, true},   {-90, 95, false},
-               {155, 174, false},  {170, 174, true},  {178, 174, false}, {180, 174, false}};
+    bool onNextLeg = false;  ///< Whether the unit goes along that, rather than on ahead
+  } cases[] = {{0, 95, false},         {0, 85, true},           {0, -85, true},          {0, -95, false},
+               {90, 140, false},       {90, 130, true},         {90, -85, true},         {90, -95, false},
+               {-90, -140, false},     {-90, -130, true},       {-90, 85, true},         {-90, 95, false},
+               {155, 160, false},      {155, 160, true, true},  {155, 174, false, true}, {170, 174, false},
+               {170, 174, true, true}, {178, 174, false, true}, {180, 174, false, true}};
   const LatLon turnPoint = GetWaypoint(north)->position;
   const int end = AddTestWaypoint("END", kHome);
   for (const double course : {0, 100, 200, 300}) {
-    for (const auto& [turn, seenFromTurn, passed] : cases) {
+    for (const auto& [turn, seenFromTurn, passed, onNextLeg] : cases) {
       PutWaypoint({.position = ProjectPosition(turnPoint, 1000, ToRadians(course + 180))}, home);
       PutWaypoint({.position = ProjectPosition(turnPoint, 1000, ToRadians(course + turn))}, end);
       AddTestRoute(0, {home, north, end});
       StartRouteNavigation(0);
-      DeliverFix(ProjectPosition(turnPoint, 100, ToRadians(course + seenFromTurn)));
-      EXPECT_EQ(GetNavigationData()->leg, passed ? 1 : 0) << course << ' ' << turn << ' ' << seenFromTurn;
+      DeliverFix(ProjectPosition(turnPoint, 100, ToRadians(course + seenFromTurn)), 1,
+                 static_cast<float>(ToRadians(course + (onNextLeg ? turn : 0))));
+      EXPECT_EQ(GetNavigationData()->leg, passed ? 1 : 0)
+          << course << ' ' << turn << ' ' << seenFromTurn << ' ' << onNextLeg;
     }
   }
 }
