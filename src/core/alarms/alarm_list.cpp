@@ -22,7 +22,9 @@ bool AddActiveAlarm(const AlarmRecord& alarm) {
   const auto isSame = [&alarm](const AlarmRecord& earlier) {
     return earlier.type == alarm.type && earlier.reference == alarm.reference;
   };
-  std::erase_if(active, [&](const AlarmRecord& earlier) { return isSame(earlier) && earlier.left; });
+  std::erase_if(active, [&](const AlarmRecord& earlier) {
+    return isSame(earlier) && (earlier.place != alarm.place || earlier.left);
+  });
   if (std::ranges::any_of(active, isSame)) return false;
   std::erase_if(Lists().pendingAlarmList, isSame);  // Nobody has seen the earlier one yet.
   if (active.size() == kMaxActiveAlarms) {

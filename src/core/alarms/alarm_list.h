@@ -7,6 +7,7 @@
 
 #include "base/bounded_text.h"
 #include "base/singleton.h"
+#include "core/geodesy/position.h"
 #include "platform/time/week_time.h"
 
 // The alarms that are active, and the notices of them that wait to be shown. This is how other threads reach the
@@ -40,6 +41,7 @@ struct AlarmRecord {
   BoundedText<15> title;
   BoundedText<63> text;
   int reference = -1;  ///< The waypoint slot of an arrival
+  LatLon place;        ///< Where that waypoint was
   bool left = false;   ///< The unit has been away from there since
   WeekTime time;       ///< GPS time when raised
   bool heard = false;  ///< The user has been called to its notice
@@ -51,8 +53,9 @@ inline constexpr std::size_t kMaxActiveAlarms = 10;
 AlarmRecord MakeAlarm(AlarmType type, std::string_view title, std::string_view text, int reference = -1);
 
 /// Makes the alarm active and queues its notice, in place of one that still waits; false when it is active already. In
-/// a full list it takes the place of the oldest arrival, or else of the oldest alarm. An arrival at a waypoint that the
-/// unit had left is a new one, and replaces the earlier.
+/// a full list it takes the place of the oldest arrival, or else of the oldest alarm. Slots are used again, so an
+/// arrival at another place in the same slot is a new one, and replaces the earlier; so does one at a place that the
+/// unit had left.
 bool AddActiveAlarm(const AlarmRecord& alarm);
 /// Removes every active alarm of the type, with its notice. The next one of the type is then heard again.
 void RemoveAlarm(AlarmType type);

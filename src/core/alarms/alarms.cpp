@@ -55,7 +55,9 @@ void UpdateArrivalAlarm(int slot) {
   std::string text = FormatText(TextId::WithinDistanceOf, PresetLabel(setting::ArrivalPreset));
   text += name.substr(0, name.find(' '));
   if (const auto longName = GetWaypointLongName(slot)) text.append(" - ").append(longName->View());
-  AddActiveAlarm(MakeAlarm(AlarmType::AlarmArrival, Text(TextId::AlarmTitleArrival), text, slot));
+  AlarmRecord alarm = MakeAlarm(AlarmType::AlarmArrival, Text(TextId::AlarmTitleArrival), text, slot);
+  alarm.place = waypoint->position;
+  AddActiveAlarm(alarm);
 }
 
 void UpdateXteAlarm(bool raise) {

@@ -54,6 +54,21 @@ TEST_F(AlarmTest, AnArrivalNamesItsWaypoint) {
               ElementsAre("ARRIVAL: WITHIN 0.2nm OF OLD - The old pier", "ARRIVAL: WITHIN 0.2nm OF EIGHT%sX"));
 }
 
+TEST_F(AlarmTest, AnotherPlaceInTheSameSlotIsAnotherArrival) {
+  const auto arriveAt = [](const char* name, double north) {
+    PutWaypoint({.name = name, .position = Offset(kHome, north, 0)}, kMapPointSlot);
+    UpdateArrivalAlarm(kMapPointSlot);
+  };
+  arriveAt("FIRST", 0);
+  EXPECT_THAT(TakeNotices(), ElementsAre(testing::EndsWith("FIRST")));
+  arriveAt("RENAMED", 0);
+  EXPECT_THAT(TakeNotices(), IsEmpty());
+  arriveAt("SECOND", 50);
+  arriveAt("THIRD", 100);
+  EXPECT_THAT(TakeNotices(), ElementsAre(testing::EndsWith("THIRD")));
+  EXPECT_EQ(GetActiveAlarms().size(), 1);
+}
+
 TEST_F(AlarmTest, EachTimeAWaypointIsTheTargetItsArrivalIsAnnounced) {
   DeliverFix(kHome);
   const int pier = AddTestWaypoint("PIER", kHome);
