@@ -154,7 +154,8 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
   };
   const Point a = addButton(20, 'a'), b = addButton(140, 'b');
   const Point lastRow{a.x, kScreenRect.bottom};
-  const Point one{15, 221}, two{38, 221}, three{61, 221};  // Of the input panel
+  const Point one{15, 221}, two{38, 221}, three{61, 221}, space{120, 305};  // Of the input panel
+  const Point belowWindow{space.x, 340};
   const Point down = keypad.buttons.back().area.Centre();
   const Point beside = keypad.area.TopLeft() + Point{4, keypad.area.Height() - 4};
 
@@ -181,6 +182,7 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
        {{kDown, 1, b, 2500ms}, {kUp, 1, b, 100ms}, {kDown, 1, b}, {kUp, 1, b}},
        {CharacterKey('b')}},
       {"a finger taps the last row of pixels", {{kDown, 1, lastRow}, {kUp, 1, lastRow}}, {CharacterKey('a')}},
+      {"a finger slides off the window", {{kDown, 1, space}, {kMove, 1, belowWindow}, {kUp, 1, belowWindow}}, {}},
   };
   for (const auto& [what, touches, expected] : cases) {
     field.TakeFocus();

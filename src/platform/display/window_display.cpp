@@ -239,8 +239,8 @@ class WindowDisplay final : public Display {
     int width = 0;
     int height = 0;
     SDL_GetWindowSize(window_, &width, &height);
-    // On the last pixel, the share is 1.
-    const auto pixelAt = [](float share, int size) { return std::min(static_cast<int>(share * size), size - 1); };
+    // On the last pixel, the share is 1. A finger that has slid off the window is beyond it.
+    const auto pixelAt = [](float share, int size) { return static_cast<int>(share * size) - (share >= 1 ? 1 : 0); };
     return layout_.PixelAt({pixelAt(finger.x, width), pixelAt(finger.y, height)});
   }
 
