@@ -85,13 +85,17 @@ class FieldDayTest : public JobAppTest {
     Screen().Press(Key::Enter);
   }
 
-  void LogARoadOnTheWayToAStreetLight() {
+  void GoToALoggedStreetLight() {
     WriteSettings(setting::ArrivalPreset, 1);
     WriteSettings(setting::ArrivalDistance, 10);
     PickALoggedStreetLight();
     Button("Goto");
     WalkTo(60, -30);
     Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+  }
+
+  void LogARoadOnTheWayToAStreetLight() {
+    GoToALoggedStreetLight();
     Menu("New Feature");
     Row("Road");
   }
@@ -564,12 +568,7 @@ TEST_F(FieldDayTest, TheLayerPageListsTheTypesOfTheJobThatIsOpenAlsoWhenTheOneBe
   for (const auto& [job, end, types] : cases) {
     SCOPED_TRACE(job);
     StartAtPage(PageId::Map);
-    WriteSettings(setting::ArrivalPreset, 1);
-    WriteSettings(setting::ArrivalDistance, 10);
-    PickALoggedStreetLight();
-    Button("Goto");
-    WalkTo(60, -30);
-    Screen().Advance(std::chrono::seconds(16));  // Alarms wait until then.
+    GoToALoggedStreetLight();
     Menu("Setup");
     for (const char* row : {"Map Setup", "Layer"}) Screen().Choose(row);
     WalkTo(2, -30);
