@@ -92,7 +92,7 @@ inline constexpr double kLongestBaseCorrection = 10;
 /// The base station's half of an RTK epoch.
 struct BaseEpoch {
   WeekMs time = 0;
-  Vector3 stationPosition;  ///< With which the observations were reduced; zero: not known.
+  Vector3 stationPosition;  ///< With which the observations were reduced.
   SatelliteRecords<BaseSatellite> satellites;
   ObservationSets sets;
 

@@ -48,7 +48,7 @@ bool EngineMain::Step() {
   AdaptDynamics();
   if (configuration_.ppTst.fastRtk) {
     ProcessOverSimulatedLink();
-  } else if (CanProcess(pair_)) {
+  } else if (pair_.IsComplete()) {
     ProcessAtOnce();
   }
   return true;
@@ -109,11 +109,6 @@ void EngineMain::AdaptDynamics() {
   if (const auto known = ToDynamicsModel(*model)) context_.rtkFilter.changeDyn(*known);
 }
 
-/// A station that sends residuals may not have told yet where it is.
-bool EngineMain::CanProcess(const RtkEpoch& pair) const {
-  return pair.IsComplete() && (pair.roverOnly || context_.basePosition.frame.valid);
-}
-
 void EngineMain::ProcessAtOnce() {
   const TickTimer timer(clock_);
   const RtkEpochResult result = Process(pair_);
@@ -128,7 +123,7 @@ void EngineMain::ProcessAtOnce() {
 /// Tries fast RTK on a recording, by thinning out the base epochs and holding them back.
 void EngineMain::ProcessOverSimulatedLink() {
   const PpTstSettings& link = configuration_.ppTst;
-  if (CanProcess(pair_) && PassesLink(link, pair_.base.time)) delayed_.Push(pair_);
+  if (pair_.IsComplete() && PassesLink(link, pair_.base.time)) delayed_.Push(pair_);
   const RtkEpoch* waiting = delayed_.Front();
   if (!waiting || DifferenceMs(pair_.rover.time, waiting->base.time) < WholeMs(link.latency)) return;
   delayed_.Pop();

@@ -33,7 +33,6 @@ class EngineMain {
   void TakeBaseCoordinates();
   void AdaptDynamics();
 
-  bool CanProcess(const RtkEpoch& pair) const;
   void ProcessAtOnce();
   void ProcessOverSimulatedLink();
   RtkEpochResult Process(const RtkEpoch& pair);

@@ -55,15 +55,15 @@ void RTCMsrv::ProcessEpoch(GpsTime cameAt) {
   source_.AddType1a(buildType1aRecord(assembled->epoch, time, assembled->stationId));
 }
 
-/// Makes the epoch observed minus computed. False when that needs a coordinate and the station has told none, or none
-/// since it was carried elsewhere.
+/// Makes the epoch observed minus computed. False while the station has told no coordinate, or none since its ranges
+/// have shown that it was carried elsewhere.
 bool RTCMsrv::CheckEpoch(AssembledEpoch& assembled, GpsTime time, GpsTime now) {
   const bool hasRanges = assembled.values != BaseValues::Residuals;
   if (hasRanges && !station_.TrustRanges(assembled.epoch, now)) return false;
   const std::optional<BaseCoordinate>& coordinate = station_.Coordinate();
   if (!coordinate) {
-    if (hasRanges) log_.EngineLogRtcm("Not valid position\n");
-    return !hasRanges;
+    log_.EngineLogRtcm("Not valid position\n");
+    return false;
   }
 
   assembled.epoch.stationPosition = coordinate->position;

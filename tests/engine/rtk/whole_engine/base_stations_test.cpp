@@ -154,6 +154,26 @@ TEST_F(BaseStations, WhatOneSentBeforeALongSilenceIsNotTakenForNew) {
   }
 }
 
+/// Types 20 and 21 have no ranges, but they too need the place where they were measured.
+TEST_F(BaseStations, OneThatHasYetToTellItsPositionLeavesTheRoverItsOwn) {
+  constexpr int kStart = 60, kEnd = 300;
+  for (const int told : {150, kEnd}) {
+    SCOPED_TRACE(told);
+    Trial trial = StandBesideIt(kEnd);
+    Transmitter transmitter({.rtcm2 = true, .corrections = true, .positionEvery = told});
+    for (int second = 0; second < kEnd; ++second) {
+      const sky::Instant time = sky_.start + std::chrono::seconds(second);
+      trial.input[second].base =
+          second < kStart ? Bytes()
+                          : transmitter.Send(second, sky_.Observe(base_, time), sky_.Broadcast(time), base_.track(0));
+    }
+    const Score score = trial.Run();
+    EXPECT_EQ(std::ssize(score.epochs), kEnd - score.epochs.begin()->first) << "a position in every second";
+    EXPECT_LT(score.Of(false).largestError, 3);
+    EXPECT_EQ(score.FirstFix().has_value(), told < kEnd);
+  }
+}
+
 /// As our own units send: the position follows the observations of every 15th second.
 Bytes WithRarePosition(const Bytes& sent, int second) {
   const auto observations = sent.begin() + kPositionFrame;
