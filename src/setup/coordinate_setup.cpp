@@ -51,11 +51,15 @@ Options ZoneOptions(CoordinateFormat format, int last) {
   return options;
 }
 
-/// A national grid means little on another datum, so choosing it brings its own along.
+/// A national grid means little on another datum, so choosing it brings its own along. What came with it goes with it.
 void ChooseFormat(PositionDisplay display, CoordinateFormat format) {
-  if (format == ReadSettings(Of(display, kFormat))) return;
+  const FormatDescription* const old = FindFormat(ReadSettings(Of(display, kFormat)));
+  if (old && old->format == format) return;
   WriteSettings(Of(display, kFormat), format);
-  if (const std::optional<int> datum = FindFormat(format)->ownDatum) WriteSettings(Of(display, kDatum), *datum);
+  const std::optional<int> datum = FindFormat(format)->ownDatum;
+  if (datum || (old && old->ownDatum == ReadSettings(Of(display, kDatum)))) {
+    WriteSettings(Of(display, kDatum), datum.value_or(kWgs84DatumIndex));
+  }
 }
 
 void AddFormatOptionRows(FormScreen& form, PositionDisplay display, const FormatDescription& format) {

@@ -81,13 +81,21 @@ TEST_F(SetupTest, EveryUnitThatIsOfferedIsTheOneInUseOnceItIsChosen) {
   }
 }
 
-TEST_F(SetupTest, ANationalGridBringsItsOwnDatum) {
-  Choose({"Coord System", "Secondary", "Format", "Swiss"});
-  screen.ExpectTexts({"SWISS"});
+TEST_F(SetupTest, ANationalGridBringsItsOwnDatumAndTakesItAlong) {
+  const auto expectDatum = [this](const char* datum, std::initializer_list<std::string_view> choices) {
+    Choose(choices);
+    EXPECT_TRUE(screen.Shows(datum)) << *(choices.end() - 1);
+  };
+  Choose({"Coord System", "Secondary"});
+  expectDatum("SWISS", {"Format", "Swiss"});
   EXPECT_EQ(ReadSettings(setting::PrimaryDatum), kWgs84DatumIndex);
+  expectDatum("IRELA", {"Format", "Irish"});
+  expectDatum("WGS84", {"Format", "Lat/Lon"});
 
-  Choose({"Map Datum", "TOKYO", "Format", "Swiss"});
-  screen.ExpectTexts({"TOKYO"});
+  // Another one has been chosen for itself.
+  expectDatum("TOKYO", {"Map Datum", "TOKYO", "Format", "UTM"});
+  expectDatum("TOKYO", {"Format", "Swiss", "Map Datum", "TOKYO", "Format", "Swiss"});
+  expectDatum("TOKYO", {"Format", "User Grid"});
 }
 
 TEST_F(SetupTest, AGridsZonesAreNamedAsItWritesThem) {
