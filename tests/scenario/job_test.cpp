@@ -852,6 +852,7 @@ TEST(JobScenario, AllFilesAreCopiedAlsoWhileTheirMapIsReadFromTheCard) {
     unit.OpenFromMenu("File Manager");
     unit.Screen().Press({Key::Left, Key::Down, Key::Enter});
     unit.Choose({"All Files"});
+    if (unit.Screen().Shows("Replace it?")) unit.AnswerYes();
     const bool copied = !unit.Screen().Shows("Cannot copy");
     unit.Screen().Press(Key::Escape, 2);
     return copied;

@@ -14,8 +14,6 @@ namespace plotvista {
 namespace {
 
 constexpr std::string_view kDataExtensions[] = {kJobExtension, kLibraryExtension, ".IMI", ".TIF"};
-/// Of what a surveyor or the office has written. There are other copies of a map.
-constexpr std::string_view kWorkExtensions[] = {kJobExtension, kLibraryExtension, kJobWaypointsExtension};
 constexpr int kRawCompanionCount = 100;
 
 /// With the dot.
@@ -212,9 +210,6 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
   const std::vector<std::filesystem::path> places = LocateOnSdCard(files);
   for (std::size_t i = 0; i < files.size(); ++i) {
     const FileListEntry& file = files[i];
-    const bool isSurvey = IsSurveyFile(file.name);
-    const auto isNamed = [&file](std::string_view extension) { return HasExtension(file.name, extension); };
-    if (!isSurvey && std::ranges::none_of(kWorkExtensions, isNamed)) continue;
     std::error_code error;
     const bool isMissing = !places[i].empty() && !exists(places[i], error) && !error;
     if (isMissing && IsVolumePresent(Volume::Card)) continue;  // It is new there.
@@ -222,7 +217,8 @@ std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntr
     const Result<File> ours = OpenFileOnVolume(file.name, Volume::Internal);
     // Surveys and jobs only grow, so an earlier copy is the beginning of ours. But a vector file's header counts its
     // points.
-    const bool grows = isSurvey || isNamed(kJobExtension);
+    const bool isSurvey = IsSurveyFile(file.name);
+    const bool grows = isSurvey || HasExtension(file.name, kJobExtension);
     const bool isOurs = onCard && ours && (grows || onCard->Size() == ours->Size()) &&
                         IsBeginningOf(*ours, *onCard, isSurvey ? VectorFileHeader::kSize : 0);
     if (!isOurs) names.push_back(file.name);

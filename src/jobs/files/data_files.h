@@ -44,8 +44,8 @@ FileList NewFilesToCopy();
 FileList FilesToCopyWith(std::string_view name);
 
 /// Of these, the files with work on the card that ours do not have: it was logged there, or by another unit whose files
-/// have the same names, or the office has put another library or other waypoints there. Replacing them would lose that.
-/// So might replacing one when either cannot be read.
+/// have the same names, or the office has put another library, other waypoints or another map there. Replacing them
+/// would lose that. So might replacing one when either cannot be read.
 std::vector<std::string> FilesWithOwnWorkOnSdCard(const std::vector<FileListEntry>& files);
 bool HasRoomOnSdCard(const std::vector<FileListEntry>& files);
 /// Replaces files of the same names, and marks each original as copied, unless it has grown meanwhile. A failure if one

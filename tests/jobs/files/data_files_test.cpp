@@ -104,6 +104,8 @@ TEST_F(DataFilesTest, TheWorkInALongFileIsComparedPieceByPiece) {
       {"O0001B26.360", "short", false},
       {"TREES.QPF", work, false},
       {"GRASS.QPF", work.substr(1), true},
+      {"TOWN.IMI", work, false},
+      {"COAST.IMI", work + 'x', true},
   };
   InsertCard();
   for (const auto& [name, onCard, isAsked] : cases) {
