@@ -1,5 +1,6 @@
 #include "jobs/screens/grid_setup_screen.h"
 
+#include "core/text/unit_glyphs.h"
 #include "jobs/screens/feature_logging_screen.h"
 #include "jobs/screens/please_wait.h"
 
@@ -24,7 +25,7 @@ GridSetupScreen::GridSetupScreen(int typeIndex)
       spacing_(AddRow(0, TextId::Spacing, 4, layout_.spacing * unit_.perMetre, std::string(1, unit_.glyph))),
       columns_(AddRow(1, TextId::Columns, 3, layout_.columns)),
       rows_(AddRow(2, TextId::Rows, 3, layout_.rows)),
-      heading_(AddRow(3, TextId::HeadingLabel, 3, layout_.heading, TextId::UnitDeg)) {
+      heading_(AddRow(3, TextId::HeadingLabel, 3, layout_.heading, std::string(1, glyph::kDegreesTrue))) {
   Add<KitLabel>(kTypeName, job_.container.types[typeIndex].name, TextStyle{.font = FontId::BArial16});
   Add<KitTextButton>(kOkButton, TextId::Ok, [this] { CreateGrid(); });
 }
