@@ -234,6 +234,7 @@ struct PulledCard : testing::TestWithParam<std::tuple<const char*, int, int, int
       unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
       unit.Enter("Closest Ad Mill", {"Hill"});
       unit.Screen().TapText("Log");
+      unit.AnswerYes();
     } else if (kind == "Nested") {
       unit.Choose({"Road"});
       Walk(unit, 1, 3);

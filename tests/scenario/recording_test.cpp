@@ -233,10 +233,14 @@ void SleepBetweenEditAndLog(RecordingDay& day) {
   EXPECT_TRUE(day.WaitForPosition());
 }
 
+void LogAfterEdit(RecordingDay& day) {
+  day.Screen().TapText("Log");
+  if (day.Screen().Shows("Replace it?")) day.AnswerYes();
+}
+
 const std::vector<Event> kOfAJob = {
     {"WriteProtected", Event::Ends, "Cannot update", WriteProtectTheJob, UnprotectTheJob},
-    {"SleptBeforeLog", Event::Waits, "Log", SleepBetweenEditAndLog,
-     [](RecordingDay& day) { day.Screen().TapText("Log"); }},
+    {"SleptBeforeLog", Event::Waits, "Log", SleepBetweenEditAndLog, LogAfterEdit},
 };
 
 /// The receiver stays on its pole.

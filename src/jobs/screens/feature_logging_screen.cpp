@@ -89,7 +89,7 @@ void FeatureLoggingScreen::AddLoggingButtons() {
         if (IsPending()) return Log();
         TheDesktop().Add<FeatureOptionsScreen>(job_);
       });
-  Add<KitTextButton>(kRightButton, TextId::Done, [this] { Done(); });
+  done_ = &Add<KitTextButton>(kRightButton, TextId::Done, [this] { Done(); });
 }
 
 void FeatureLoggingScreen::AddViewButtons() {
@@ -98,6 +98,11 @@ void FeatureLoggingScreen::AddViewButtons() {
 }
 
 bool FeatureLoggingScreen::OnKey(Key key) {
+  // The way on from the attributes leads to what stores them, past "Log", which would move the feature.
+  if (key == Key::Down && done_ && !done_->HasFocus()) {
+    done_->TakeFocus();
+    return true;
+  }
   if (key != Key::Escape || isCurrent_) return FeatureScreen::OnKey(key);
   Destroy();
   return true;
@@ -135,8 +140,14 @@ std::string FeatureLoggingScreen::AreaLine() const {
   return FormatText(TextId::AreaValue, area * unit.perSquareMetre, Text(unit.name));
 }
 
+bool FeatureLoggingScreen::MayReplacePoint() const {
+  if (Type().shape != FeatureShape::Point || !PointPosition(&Feature())) return true;
+  return AskQuestion(FormatPattern("%s%s", {Type().name, Text(TextId::AskReplaceExisting)}), TextId::Warning) &&
+         !IsDestroyed();
+}
+
 void FeatureLoggingScreen::Log() {
-  if (!RequirePosition() || !ReopenJobForAppend() || !job_.logger.StartLogging()) return;
+  if (!RequirePosition() || !MayReplacePoint() || !ReopenJobForAppend() || !job_.logger.StartLogging()) return;
   job_.pendingLogFeature.reset();
   MoveFocus(1);
 }

@@ -26,6 +26,8 @@ class FeatureLoggingScreen : public FeatureScreen {
   std::string LengthOrTimeLine() const;
   std::string AreaLine() const;
 
+  /// Logging moves a point. A road or an area goes on from where it ends, and a planned point is there to be moved.
+  bool MayReplacePoint() const;
   void Log();
   void Done();
   void GoTo();
@@ -33,6 +35,7 @@ class FeatureLoggingScreen : public FeatureScreen {
   const FeatureId feature_;
   const bool isCurrent_;
   AttributeValues values_;
+  KitWidget* done_ = nullptr;  ///< Only for the current feature.
 };
 
 /// In place of the job's screens: that of the current feature or, without one, the choice of a new feature.

@@ -245,6 +245,32 @@ TEST_F(FieldDayTest, ARoadAndAParkThatAreExtendedGetNewFigures) {
   EXPECT_THAT(park.area, DoubleNear(3200, 50));
 }
 
+TEST_F(FieldDayTest, ACorrectionMovesAStoredPointOnlyWithConsent) {
+  const auto light = [this] { return InTheOffice().at(0); };
+  PickALoggedStreetLight();
+  WalkTo(300, 0);
+  Button("Edit");
+  Row("Closest Ad 12 High St");
+  TypeAndEnter("14 High St");
+  Screen().Press({Key::Down, Key::Enter});
+  WalkTo(300, 1);
+  EXPECT_TRUE(Screen().Front<MapPage>());
+  EXPECT_EQ(light().values.at(2), "14 High St");
+  EXPECT_THAT(light().vertices, ElementsAre(VertexAt(0, -30)));
+
+  for (const auto& [answer, place] : {std::pair{"No", VertexAt(0, -30)}, {"Yes", VertexAt(300, 2)}}) {
+    Screen().Press(Key::Enter);
+    Button("Edit");
+    Screen().TapText("Log");
+    Screen().ExpectTidy("replace-point");
+    Screen().ExpectTexts({"Str Light", "already exist.", "Replace it?"});
+    Button(answer);
+    WalkTo(300, 2);
+    Button("Done");
+    EXPECT_THAT(light().vertices, ElementsAre(place)) << answer;
+  }
+}
+
 TEST_F(FieldDayTest, AnOffsetThatIsEnteredAfterLoggingIsStored) {
   WalkTo(0, 0);
   NewJob();
@@ -556,6 +582,7 @@ TEST_F(FieldDayTest, TheLayerPageListsTheTypesOfTheJobThatIsOpenAlsoWhenTheOneBe
       {"full",
        [this] {
          Button("Log");
+         Button("Yes");
          FillVolume(Volume::Internal);
          WalkTo(2, -30);
          Screen().Refresh();
