@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <ranges>
 #include <set>
 #include <span>
@@ -9,6 +10,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "mapstore/vector/map_metric.h"
 #include "mapview/art/map_art.h"
 #include "mapview/geometry/grid_projection.h"
 #include "mapview/overlays/overlay_geometry.h"
@@ -30,7 +32,9 @@ constexpr int kCrowd = 17;
 constexpr int kLabelAbovePoint = 17;
 constexpr Point kLabelBesideVertex{2, -8};
 
-constexpr int kPickPixels = 4;
+// In pixels from the cursor: a point is harder to hit than a line.
+constexpr double kReach = 4;
+constexpr double kReachOfPoints = 6;
 
 bool IsShown(const ActiveJob& job, const FeatureIndexEntry& feature) {
   return feature.geometry && (*job.isFeatureTypeVisible)[feature.typeIndex];
@@ -136,32 +140,19 @@ void DrawLabels(MapPainter& painter, std::span<const FeatureLabel> labels, const
   for (const FeatureLabel& label : topmost | std::views::reverse) DrawLabel(painter, label, job.types[label.typeIndex]);
 }
 
-/// Along the axes, in vertex units. Doubles hold these sums, and the products below, exactly.
-double BlockDistance(JobVertex a, JobVertex b) {
-  return std::abs(static_cast<double>(a.x) - b.x) + std::abs(static_cast<double>(a.y) - b.y);
-}
-
-/// Only within the segment's box, so that one along an axis is hit at its ends alone.
-bool HitsSegment(JobVertex from, JobVertex to, JobVertex at, double tolerance) {
-  const auto between = [](int a, int middle, int b) { return std::min(a, b) < middle && middle < std::max(a, b); };
-  const double length = BlockDistance(from, to);
-  if (length <= tolerance || !between(from.x, at.x, to.x) || !between(from.y, at.y, to.y)) return false;
-  const double dx = static_cast<double>(to.x) - from.x, dy = static_cast<double>(to.y) - from.y;
-  const auto overDx = [dx](double value) { return std::trunc(value / dx); };
-  const double above = overDx(at.x * dy) - overDx(from.x * dy) - at.y + from.y;
-  const double distance = std::abs(overDx(std::trunc(above * length / (overDx(overDx(dy * dy)) + 1))));
-  return distance <= std::trunc(tolerance / 2);
-}
-
-bool HitTestFeature(const FeatureGeometry& geometry, JobVertex at, double tolerance) {
+/// In pixels. The vertices are not rounded to whole ones, or neighbours would often be equally near.
+double DistanceSquared(const MapWorld& world, Point pixel, const FeatureGeometry& geometry) {
+  const MapPoint at = ToExact(pixel);
+  double nearest = std::numeric_limits<double>::infinity();
   for (const FeatureGeometry::Part& part : geometry.Parts()) {
-    const std::vector<JobVertex> outline = OutlineBeside(at.x, part);
-    for (std::size_t i = 0; i < outline.size(); ++i) {
-      if (BlockDistance(outline[i], at) <= tolerance) return true;
-      if (i > 0 && HitsSegment(outline[i - 1], outline[i], at, tolerance)) return true;
+    std::optional<MapPoint> last;
+    for (const auto [x, y] : OutlineBeside(ScreenToVertex(world, pixel).x, part)) {
+      const MapPoint next = world.View().WorldToScreenExact(kVertexFrame.ToMap(UnitPoint{x, y}));
+      nearest = std::min(nearest, WeightedDistanceSquared(at, NearestOnSegment(at, last.value_or(next), next, 1), 1));
+      last = next;
     }
   }
-  return false;
+  return nearest;
 }
 
 }  // namespace
@@ -201,17 +192,17 @@ void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointI
 
 void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel) {
   const Lock lock = LockGlobalData();
-  const JobVertex at = ScreenToVertex(world, pixel);
-  const double tolerance = BlockDistance(at, ScreenToVertex(world, pixel + Point{kPickPixels, kPickPixels}));
   std::optional<FeatureId> point, line;
-  double nearest = tolerance + 1;
+  double toPoint = kReachOfPoints * kReachOfPoints, toLine = kReach * kReach;
   for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
     if (!IsShown(job, feature)) continue;
+    const double distance = DistanceSquared(world, pixel, *feature.geometry);
     if (feature.geometry->GetKind() != FeatureShape::Point) {
-      if (!point && HitTestFeature(*feature.geometry, at, tolerance)) line = feature.id;
-    } else if (const double distance = BlockDistance(Beside(at.x, feature.geometry->LastPart().vertices.front()), at);
-               distance < nearest) {
-      nearest = distance;
+      if (distance > toLine) continue;
+      toLine = distance;
+      line = feature.id;
+    } else if (distance < toPoint) {
+      toPoint = distance;
       point = feature.id;
     }
   }

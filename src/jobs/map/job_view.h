@@ -20,8 +20,8 @@ class JobView {
 /// The icon of a point in the waypoint icon set. An updated point has the one that follows its type's.
 int FeatureIcon(const FeatureType& type, bool updated);
 
-/// Selects the nearest point within about four pixels of a pixel of the map image; else the newest line or outline
-/// there; else nothing.
+/// Selects the nearest point within six pixels of a pixel of the map image; else the nearest line or outline within
+/// four, of equal ones the newest; else nothing.
 void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel);
 
 }  // namespace plotvista

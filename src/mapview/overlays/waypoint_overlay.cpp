@@ -1,8 +1,10 @@
 #include "mapview/overlays/waypoint_overlay.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/text.h"
+#include "core/geodesy/great_circle.h"
 #include "core/navigate/track_back.h"
 #include "core/store/route_store.h"
 #include "core/store/settings.h"
@@ -54,13 +56,16 @@ void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons
 }
 
 std::vector<int> PickWaypointIcons(const MapWorld& world, Point pixel) {
+  if (!ReadSettings(setting::ShowWaypoints)) return {};
   const Rect reach = Rect::At(pixel, 1, 1).Inset(-kPickRadius);
-  std::vector<int> picked;
+  std::multimap<float, int> slotsByDistance;
   for (const int slot : GetSortedWaypointList()) {
     const std::optional<WaypointRecord> waypoint = GetWaypoint(slot);
-    if (waypoint && reach.Contains(world.GeographicToScreen(waypoint->position))) picked.push_back(slot);
-    if (picked.size() == kMostPicked) break;
+    if (!waypoint || !reach.Contains(world.GeographicToScreen(waypoint->position))) continue;
+    slotsByDistance.emplace(ComputeDistanceFast(world.ScreenToGeographic(pixel), waypoint->position), slot);
   }
+  std::vector<int> picked;
+  for (const auto& [distance, slot] : slotsByDistance | std::views::take(kMostPicked)) picked.push_back(slot);
   return picked;
 }
 

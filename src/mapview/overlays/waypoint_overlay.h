@@ -22,7 +22,8 @@ class WaypointIcons {
 /// `route` lie on top.
 void DrawWaypointIcons(MapPainter& painter, const MapWorld& world, WaypointIcons& icons, std::optional<int> route);
 
-/// The slots of the first three waypoints, in the order of their names, within 4 pixels of a pixel of the map image.
+/// The slots of the three waypoints nearest to a pixel of the map image, the nearest first; none beyond 4 pixels, nor
+/// while the settings hide them.
 std::vector<int> PickWaypointIcons(const MapWorld& world, Point pixel);
 
 }  // namespace plotvista

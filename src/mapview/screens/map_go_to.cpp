@@ -12,7 +12,7 @@ bool StartGoTo() {
   const LatLon cursor = TheMapView().GetActiveViewPosition();
   if (info.names.empty()) return GoToPlace(Text(TextId::MapPos), cursor, kMapPointSlot);
   if (info.pointObject) return GoToPlace(info.names.front(), *info.pointObject);
-  if (!info.waypoints.empty()) return ReplaceGoTo(info.waypoints.back());
+  if (!info.waypoints.empty()) return ReplaceGoTo(info.waypoints.front());
   return GoToPlace(info.names.front(), cursor, kMapPointSlot);
 }
 

@@ -64,7 +64,7 @@ CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<
   CursorInfo info = FindStreetNamesAt(world, pixel, 0, lastRoad);
   info.waypoints = PickWaypointIcons(world, pixel);
   if (!info.waypoints.empty() && !info.profileObject && !info.pointObject) {
-    if (const auto name = GetWaypointName(info.waypoints.back())) info.names = {std::string(TrimRight(name->View()))};
+    if (const auto name = GetWaypointName(info.waypoints.front())) info.names = {std::string(TrimRight(name->View()))};
   }
   const auto& selectJobFeature = TheMapPlugins().selectJobFeature;
   if (const auto feature = selectJobFeature ? selectJobFeature(world, pixel) : std::nullopt) {

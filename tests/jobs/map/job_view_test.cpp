@@ -120,6 +120,24 @@ TEST_F(JobOnMapTest, APointIsPickedBeforeANearerLine) {
   EXPECT_EQ(Pick(beside), light);
 }
 
+TEST_F(JobOnMapTest, OfRoadsSideBySideTheNearerIsPickedWhereverTheyLead) {
+  constexpr double kApart = 8, kHalfLength = 100;
+  for (const int zoomLevel : {3, 5}) {
+    view->SetZoomLevel(zoomLevel);
+    for (int degrees = 0; degrees < 180; degrees += 15) {
+      SCOPED_TRACE(testing::Message() << degrees << " degrees at level " << zoomLevel);
+      const double north = std::cos(ToRadians(degrees)), east = std::sin(ToRadians(degrees));
+      const auto on = [&](int road, double along) {
+        return At(along * north - road * kApart * east, along * east + road * kApart * north);
+      };
+      const FeatureId roads[] = {Put(kRoad, {on(0, -kHalfLength), on(0, kHalfLength)}),
+                                 Put(kRoad, {on(1, -kHalfLength), on(1, kHalfLength)})};
+      for (const int road : {0, 1}) EXPECT_EQ(Pick(on(road, 30)), roads[road]);
+      Job().container.features = {};
+    }
+  }
+}
+
 TEST(FeatureIcons, FollowTheSymbolAndFallBackToTheFirst) {
   const auto icon = [](FeatureShape shape, int symbol, bool updated) {
     FeatureType type;

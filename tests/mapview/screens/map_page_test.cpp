@@ -7,6 +7,7 @@
 #include "core/store/settings.h"
 #include "core/store/waypoint_store.h"
 #include "mapstore/config/poi_category_list.h"
+#include "mapview/screens/map_go_to.h"
 #include "mapview/screens/map_pick_list.h"
 #include "tests/support/map_view/test_map_view.h"
 
@@ -171,6 +172,24 @@ TEST_F(MapPageTest, GoToTakesThePointTheWaypointOrTheSpotOnWgs84) {
   }
   EXPECT_FALSE(GetWaypoint(kTemporaryGoToSlot));
   EXPECT_TRUE(ShowsSymbol(*BuiltInSymbol(0), PixelOf(ground)));
+}
+
+TEST_F(MapPageTest, AGoToLeadsToTheNearestWaypointAndToNoneThatIsHidden) {
+  Open(5, Offset(kCrossroads, 300, 300));
+  std::map<int, LatLon> pegs;
+  for (int peg = 0; peg < 9; ++peg) {
+    const LatLon position = Offset(kCrossroads, 300 + 8 * (peg / 3), 300 + 8 * (peg % 3));
+    pegs.emplace(AddTestWaypoint("PEG" + std::to_string(peg), position), position);
+  }
+  for (const bool shown : {true, false}) {
+    WriteSettings(setting::ShowWaypoints, shown);
+    for (const auto& [slot, position] : pegs) {
+      screen.Tap(PixelOf(position));
+      screen.Do(GoToMapPosition);
+      EXPECT_EQ(GetTargetWaypoint(), shown ? slot : kMapPointSlot);
+      CancelGoTo();
+    }
+  }
 }
 
 TEST_F(MapPageTest, AGoToOnAJobFeatureLeadsToNoneOfItsNeighbours) {
