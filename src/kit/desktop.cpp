@@ -8,11 +8,6 @@
 namespace plotvista {
 namespace {
 
-/// Nobody sees sooner what a tap or a window that closes by itself has changed, and many people tap twice out of habit.
-/// What was opened, uncovered or changed is not for a tap on its way. After a tap it is the time since the last one
-/// that was heeded, so that who taps on in haste is heard again.
-constexpr std::chrono::milliseconds kTimeToNotice{400};
-
 constexpr std::chrono::milliseconds kLongestKeystroke{1000};
 
 template <typename... Handlers>
@@ -138,6 +133,7 @@ void KitDesktop::Translate(const DisplayEvent& event) {
     case Kind::Close: HasUser() ? Post(closeWork_) : Quit(); break;
     case Kind::PenDown:
       sinceInput_ = {};
+      inputTime_ += event.pause;
       latestPress_.age += event.pause;
       if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point}});
       break;
@@ -155,6 +151,8 @@ void KitDesktop::Translate(const DisplayEvent& event) {
       if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
       break;
     case Kind::KeyDown:
+      if (keys_.KeyRepeatCount() == 0) inputTime_ += event.pause;
+      [[fallthrough]];
     case Kind::Character:
     case Kind::KeyUp:
       sinceInput_ = {};

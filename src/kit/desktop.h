@@ -14,6 +14,11 @@ namespace plotvista {
 
 inline constexpr std::chrono::milliseconds kRefreshPeriod{700};
 
+/// Nobody sees sooner what a tap or a window that closes by itself has changed, and many people tap twice out of habit.
+/// What was opened, uncovered or changed is not for a tap on its way. After a tap it is the time since the last one
+/// that was heeded, so that who taps on in haste is heard again.
+inline constexpr std::chrono::milliseconds kTimeToNotice{400};
+
 /// The stack of windows and the message loop. Keys and the pen go to the front window.
 /// Only what says so may be called from other threads than the GUI's.
 class KitDesktop : public Singleton<KitDesktop> {
@@ -90,6 +95,8 @@ class KitDesktop : public Singleton<KitDesktop> {
   void KeepAwake(bool awake) { display_.KeepAwake(awake); }
   /// Since the user last pressed a key or put the pen down.
   std::chrono::milliseconds SinceInput() const { return sinceInput_; }
+  /// By a clock that only goes on with the user's next key or tap, and stands still while a key repeats.
+  std::chrono::milliseconds InputTime() const { return inputTime_; }
   /// For what the user must learn also when another program's window is in front.
   void RequestAttention() { display_.RequestAttention(); }
 
@@ -154,6 +161,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::function<void()> closeWork_ = [this] { Quit(); };
   std::chrono::milliseconds sinceRefresh_{};
   std::chrono::milliseconds sinceInput_{};
+  std::chrono::milliseconds inputTime_{};
   std::atomic<bool> quitting_ = false;
   bool invalid_ = true;
   bool touchLock_ = false;

@@ -173,17 +173,17 @@ TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   // A keypad is tapped, too.
   for (const bool isLogging : {true, false}) {
     screen.Press(Key::Enter);
-    screen.TapEnterAgain();
+    screen.PressAgain(Key::Enter);
     EXPECT_EQ(logging, isLogging);
   }
   screen.Press(Key::Enter);
   for (const bool isLogging : {true, false}) {
-    screen.TapEnterAgain(250ms);
+    screen.PressAgain(Key::Enter, 250ms);
     EXPECT_EQ(logging, isLogging);
   }
   screen.Press(Key::Down);
   screen.Press(Key::Enter);
-  screen.TapEnterAgain();
+  screen.PressAgain(Key::Enter);
   EXPECT_THAT(Taken(), ElementsAre("next", "next"));
 
   // Nor does a row lose a quick tap because the one beside it has changed.

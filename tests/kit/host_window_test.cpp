@@ -205,6 +205,30 @@ TEST(HostWindow, TakesTheNewestFingerAndNoneThatRests) {
   }
 }
 
+TEST(HostWindow, TellsHowSoonAKeyOfTheKeyboardFollowsTheLast) {
+  setenv("SDL_VIDEODRIVER", "dummy", 1);
+  const Result<std::unique_ptr<Display>> display = OpenWindowDisplay("Kit test", MakeKeypads());
+  ASSERT_TRUE(display) << display.Error().message;
+  KitDesktop desktop(**display);
+  auto& window = desktop.Add<KeyLog>();
+  const auto isSoon = [&](SDL_Keycode key, std::chrono::milliseconds pause) {
+    const auto before = desktop.InputTime();
+    window.keys.clear();
+    window.SetTimer(pause, [key] {
+      for (const SDL_EventType type : {SDL_KEYDOWN, SDL_KEYUP}) {
+        SDL_Event event{.key = {.type = type, .keysym = {.sym = key}}};
+        SDL_PushEvent(&event);
+      }
+    });
+    desktop.RunUntil([&] { return !window.keys.empty(); });
+    return desktop.InputTime() - before < kTimeToNotice;
+  };
+  isSoon(SDLK_ESCAPE, 0ms);
+  EXPECT_TRUE(isSoon(SDLK_ESCAPE, 200ms));
+  EXPECT_FALSE(isSoon(SDLK_ESCAPE, 500ms));
+  EXPECT_FALSE(isSoon(SDLK_RETURN, 200ms)) << "who types would lose it";
+}
+
 TEST(HostWindow, WithoutADesktopOpeningFails) {
   for (const char* const variable : {"DISPLAY", "SDL_VIDEODRIVER", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR"})
     unsetenv(variable);

@@ -6,14 +6,15 @@
 namespace plotvista::test {
 namespace {
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 class Pages : public ScreenTest {
  protected:
-  std::vector<int> PagesAfter(Key key, int presses) {
+  std::vector<int> PagesAfter(Key key, int quickPresses) {
     std::vector<int> pages;
-    for (int i = 0; i < presses; ++i) {
-      screen.Press(key);
+    for (int i = 0; i < quickPresses; ++i) {
+      screen.PressAgain(key);
       pages.push_back(static_cast<int>(ReadSettings(setting::CurrentPage)));
       EXPECT_THAT(screen.Texts(), ElementsAre("Page " + std::to_string(pages.back())));
       EXPECT_EQ(TheDesktop().Windows().size(), 1U);
@@ -145,6 +146,24 @@ TEST_F(Popups, QuestionIsAnsweredOrCancelled) {
   screen.Do([&] { answer = AskQuestion("Delete?", "", Answer::Yes); });
   screen.Close();
   EXPECT_EQ(answer, false);
+}
+
+TEST_F(Popups, QuickTapsOnAKeyActOnWhatTheUserHasSeen) {
+  const auto& page = screen.Open<RecordingPage>();
+  std::vector<bool> answers;
+  screen.Open<TitledDialog>("Lower").onCancel = [&] {
+    for (const char* const text : {"First?", "Second?"}) answers.push_back(AskQuestion(text, "", Answer::Yes));
+  };
+  screen.Open<TitledDialog>("Upper");
+  screen.Press(Key::Escape);
+  for (int i = 0; i < 9; ++i) screen.PressAgain(Key::Escape);  // The first of them closes the lower dialog.
+  EXPECT_THAT(answers, testing::IsEmpty());
+  screen.PressAgain(Key::Escape, 400ms);
+  EXPECT_THAT(answers, ElementsAre(false));
+  screen.PressAgain(Key::NextPage);
+  screen.Press(Key::Enter);
+  EXPECT_THAT(answers, ElementsAre(false, true));
+  EXPECT_TRUE(page.keys.empty());
 }
 
 TEST_F(Popups, MultiLinePopupReturnsItsButton) {

@@ -84,11 +84,11 @@ void GuiDriver::TapAgain(Point point, std::chrono::milliseconds pause) {
   Play({{.kind = Kind::PenDown, .point = point, .pause = pause}, {.kind = Kind::PenUp, .point = point, .pause = {}}});
 }
 
-void GuiDriver::TapEnterAgain(std::chrono::milliseconds pause) {
-  std::vector<DisplayEvent> events = StrokeFor(Key::Enter).Press();
+void GuiDriver::PressAgain(Key key, std::chrono::milliseconds pause) {
+  std::vector<DisplayEvent> events = StrokeFor(key).Press();
   events.front().pause = pause;
   Play(events);
-  Release(Key::Enter);
+  Release(key);
 }
 
 void GuiDriver::Swipe(std::initializer_list<Point> way) {

@@ -51,8 +51,8 @@ class GuiDriver {
   void Tap(Point point);
   /// So soon after the last tap, as in a double tap. Other taps count as well considered, however fast the script.
   void TapAgain(Point point, std::chrono::milliseconds pause = std::chrono::milliseconds(100));
-  /// The same for Enter on a keypad beside the screen.
-  void TapEnterAgain(std::chrono::milliseconds pause = std::chrono::milliseconds(100));
+  /// The same for a key.
+  void PressAgain(Key key, std::chrono::milliseconds pause = std::chrono::milliseconds(100));
   /// The pen goes down on the first point, along the others, and up on the last.
   void Swipe(std::initializer_list<Point> way);
   /// Taps the foremost text that equals `text`, else one that contains it. False when there is none.

@@ -54,8 +54,9 @@ struct DisplayEvent {
   VirtualKey key = VirtualKey::Other;
   char character = 0;  ///< Windows-1252
   Point point;
-  /// Since the pen last went down or up, or the key that is tapped last went down. Ticks that were missed do not count:
-  /// who taps while the program is busy has not seen yet what the last tap did.
+  /// Since the pen last went down or up, or a key last went down. Enter has it only when it is tapped again on a
+  /// keypad, as people who type go on with it at once. Ticks that were missed do not count: who taps while the program
+  /// is busy has not seen yet what the last tap did.
   std::chrono::milliseconds pause = std::chrono::hours(1);
 };
 

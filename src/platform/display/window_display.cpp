@@ -160,7 +160,7 @@ class WindowDisplay final : public Display {
     ++ticksSinceKeyDown_;
     // As on a keyboard, holding a key repeats it; only where that is of use, so a slow click opens one menu.
     const bool repeats = held_ && held_->key >= VirtualKey::PageUp && held_->key <= VirtualKey::Down;
-    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeRepeat) Press(*held_);
+    if (repeats && ticksSinceKeyDown_ >= kTicksBeforeRepeat) Append(held_->Press());
   }
 
   void Translate(const SDL_Event& event) {
@@ -201,7 +201,14 @@ class WindowDisplay final : public Display {
     }
   }
 
-  void Press(KeyStroke stroke) { std::ranges::copy(stroke.Press(), std::back_inserter(events_)); }
+  void Append(const std::vector<DisplayEvent>& events) { std::ranges::copy(events, std::back_inserter(events_)); }
+
+  void Press(KeyStroke stroke, bool isTappedAgain = false) {
+    std::vector<DisplayEvent> events = stroke.Press();
+    const auto pause = std::exchange(ticksSinceKeyDown_, 0) * kTickPeriod;
+    if (stroke.key != VirtualKey::Enter || isTappedAgain) events.front().pause = pause;
+    Append(events);
+  }
 
   void MouseMove(Point point) {
     if (penDown_ && std::exchange(pen_, point) != point) events_.push_back({.kind = Kind::PenMove, .point = point});
@@ -217,10 +224,7 @@ class WindowDisplay final : public Display {
     for (const Keypad::Button& button : layout_.Keys().buttons) {
       if (!button.area.Contains(point)) continue;
       held_ = button.stroke;
-      const auto pause = std::exchange(ticksSinceKeyDown_, 0) * kTickPeriod;
-      const std::size_t first = events_.size();
-      Press(button.stroke);
-      if (button.area.Contains(before)) events_[first].pause = pause;
+      Press(button.stroke, button.area.Contains(before));
       ShowFace();
     }
   }
@@ -299,8 +303,8 @@ class WindowDisplay final : public Display {
   std::optional<SDL_FingerID> finger_;  ///< the one that counts
   bool penDown_ = false;
   Point pen_;
-  int ticksSincePen_ = 0;      ///< went down on the screen, or up from it
-  int ticksSinceKeyDown_ = 0;  ///< on the keypad
+  int ticksSincePen_ = 0;  ///< went down on the screen, or up from it
+  int ticksSinceKeyDown_ = 0;
 };
 
 }  // namespace

@@ -31,7 +31,8 @@ std::string CutLines(std::string_view text, std::size_t length) {
 MessageDialog::MessageDialog(Rect bounds, KitText title, int cancelChoice)
     : KitDecoratedWindow(bounds, Frame::Thick),
       choice_(cancelChoice),
-      interruptsTyping_(TheDesktop().InputPanel().SipShown()) {
+      interruptsTyping_(TheDesktop().InputPanel().SipShown()),
+      latestCancel_(TheDesktop().InputTime()) {
   if (!title.Get().empty()) AddTitle(std::move(title), false, Align::Centre);
 }
 
@@ -60,6 +61,8 @@ int MessageDialog::RunAndDelete() {
 bool MessageDialog::OnKey(Key key) {
   if (interruptsTyping_ && IsFunctionKey(key)) return true;
   if (!IsCancelKey(key)) return KitDecoratedWindow::OnKey(key);
+  const std::chrono::milliseconds now = TheDesktop().InputTime();
+  if (now - std::exchange(latestCancel_, now) < kTimeToNotice) return true;
   Destroy();
   if (key != Key::Escape) TheDesktop().PostKey(key);
   return true;

@@ -9,7 +9,8 @@
 // The modal boxes. Each function returns when its box has closed; refreshes and alarms go on meanwhile, so the
 // caller's screen may have been destroyed by then (its memory is still there). "$" in a text starts a new line.
 // Esc and the power key cancel a box. A function key does too, and then acts on the screen below, unless the box came
-// up while the user was typing: then it is a letter that was meant for the field.
+// up while the user was typing: then it is a letter that was meant for the field. To tap on in haste, or to hold the
+// key that has brought up a box, does not cancel it.
 
 namespace plotvista {
 
@@ -60,6 +61,7 @@ class MessageDialog : public KitDecoratedWindow {
  private:
   int choice_;
   const bool interruptsTyping_;
+  std::chrono::milliseconds latestCancel_;  ///< or the opening, by `KitDesktop::InputTime`
   std::optional<int> countdown_;
 };
 

@@ -68,6 +68,19 @@ TEST_F(RouteScreens, LeavingAsksWhetherToSave) {
   EXPECT_EQ(RouteNames(0), "D B C");
 }
 
+TEST_F(RouteScreens, ADoubleTapOrAHeldKeyDoesNotAnswerTheQuestionThatItBringsUp) {
+  for (const Key key : {Key::Escape, Key::NextPage, Key::Survey}) {
+    screen.Open<RouteBuildScreen>(0);
+    ChooseFromMenu(screen, "Delete WPT");
+    screen.Hold(key, 20);
+    screen.Release(key);
+    for (const Key again : {key, Key::Escape, Key::NextPage}) screen.PressAgain(again);
+    screen.ExpectTexts({"Save route?"});
+    AnswerQuestion(screen, Answer::No);
+  }
+  EXPECT_EQ(RouteNames(0), "A B C");
+}
+
 TEST_F(RouteScreens, SavingOnePointEmptiesTheRouteAndEndsItsNavigation) {
   StartRouteNavigation(0);
   screen.Open<RouteBuildScreen>(0);
