@@ -30,14 +30,9 @@ class UserGridScreen : public FormScreen, public UnsavedChanges {
     return (leaves && !ConfirmLeaving()) || FormScreen::OnKey(key);
   }
 
-  bool ConfirmLeaving() override { return grid_ == GetUserGrid(display_) || !AskToSave() || Save(); }
+  bool ConfirmLeaving() override { return grid_ == GetUserGrid(display_) || !AskToSave(TextId::UserGrid) || Save(); }
 
  private:
-  static bool AskToSave() {
-    const std::string question = std::string(Text(TextId::UserGrid)) + '$' + std::string(Text(TextId::Save)) + '?';
-    return AskQuestion(question, TextId::Attention, Answer::Yes);
-  }
-
   void AddRows() {
     AddChoice<ProjectionKind>(
         TextId::GridProjection,

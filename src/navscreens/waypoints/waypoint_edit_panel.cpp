@@ -71,10 +71,17 @@ void WaypointEditPanel::AddFields() {
   message_->SetFocusable(true);
 }
 
-std::optional<int> WaypointEditPanel::SaveWaypoint() {
+std::optional<int> WaypointEditPanel::StoreWaypoint() {
   // Written anew, a found place would lose its long name, and what a host has corrected meanwhile would be undone.
   const bool isStored = waypoint_.slot && GetWaypointName(*waypoint_.slot) == std::optional(waypoint_.storedName);
-  const std::optional<int> slot = isStored && waypoint_ == opened_ ? waypoint_.slot : waypoint_.Store();
+  if (isStored && !HasChanged()) return waypoint_.slot;
+  const std::optional<int> slot = waypoint_.Store();
+  if (slot) waypoint_ = opened_ = PendingWaypoint::FromSlot(*slot).value_or(waypoint_);
+  return slot;
+}
+
+std::optional<int> WaypointEditPanel::SaveWaypoint() {
+  const std::optional<int> slot = StoreWaypoint();
   if (slot) Destroy();
   return slot;
 }

@@ -21,7 +21,10 @@ class WaypointEditPanel : public TitledDialog {
 
   virtual void OnSecondButton() = 0;
   const PendingWaypoint& Waypoint() const { return waypoint_; }
-  /// Gives the slot; without one the screen stays.
+  bool HasChanged() const { return waypoint_ != opened_; }
+  /// Gives the slot; nothing when the user has declined to replace another waypoint, or there is no room.
+  std::optional<int> StoreWaypoint();
+  /// And closes the screen, unless it gives nothing.
   std::optional<int> SaveWaypoint();
 
  private:
@@ -35,7 +38,7 @@ class WaypointEditPanel : public TitledDialog {
   void MoveTo(const GeodeticPosition& shown);
 
   PendingWaypoint waypoint_;
-  const PendingWaypoint opened_;
+  PendingWaypoint opened_;  ///< As it is stored
   WaypointIconButton* icon_ = nullptr;
   KitLabel* name_ = nullptr;
   LocationInput* location_ = nullptr;

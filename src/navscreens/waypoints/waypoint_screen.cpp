@@ -42,6 +42,13 @@ void WaypointSaveScreen::Open(int slot) {
   if (const auto waypoint = PendingWaypoint::FromSlot(slot)) TheDesktop().Add<WaypointSaveScreen>(*waypoint);
 }
 
+bool WaypointSaveScreen::OnKey(Key key) {
+  const bool leaves = key == Key::Escape || IsFunctionKey(key);
+  return key == Key::Menu || (leaves && !ConfirmLeaving()) || WaypointEditPanel::OnKey(key);
+}
+
+bool WaypointSaveScreen::ConfirmLeaving() { return !HasChanged() || !AskToSave(TextId::EditWpt) || StoreWaypoint(); }
+
 void WaypointSaveScreen::OnSecondButton() { MapObjectView::Open(Waypoint().name, Waypoint().position.latLon); }
 
 }  // namespace plotvista

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "navscreens/waypoints/waypoint_edit_panel.h"
+#include "shell/screens/unsaved_changes.h"
 
 namespace plotvista {
 
@@ -22,14 +23,15 @@ class WaypointScreen : public WaypointEditPanel {
 };
 
 /// Edits a stored waypoint, which "View" shows on the map.
-class WaypointSaveScreen : public WaypointEditPanel {
+class WaypointSaveScreen : public WaypointEditPanel, public UnsavedChanges {
  public:
   explicit WaypointSaveScreen(const PendingWaypoint& waypoint);
 
   /// Nothing opens for a free slot.
   static void Open(int slot);
 
-  bool OnKey(Key key) override { return key == Key::Menu || WaypointEditPanel::OnKey(key); }
+  bool OnKey(Key key) override;
+  bool ConfirmLeaving() override;
 
  private:
   void OnSecondButton() override;

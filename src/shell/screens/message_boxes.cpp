@@ -104,6 +104,11 @@ bool AskQuestion(const KitText& text, KitText title, Answer offered) {
   return box.RunAndDelete() == kYes;
 }
 
+bool AskToSave(TextId screen) {
+  const std::string question = std::string(Text(screen)) + '$' + std::string(Text(TextId::Save)) + '?';
+  return AskQuestion(question, TextId::Attention, Answer::Yes);
+}
+
 int ShowMultiLinePopup(const KitText& text, KitText title, std::vector<KitText> buttons) {
   constexpr int kRowHeight = 24;
   assert(buttons.size() >= 2);

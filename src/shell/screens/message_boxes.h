@@ -37,6 +37,9 @@ enum class Answer { No, Yes };
 /// True for "Yes"; cancelling is "No". `offered` has the focus at first. Lines are cut at 19 characters.
 bool AskQuestion(const KitText& text, KitText title, Answer offered = Answer::No);
 
+/// Whether to save what was changed on the screen of that name, which the user is leaving.
+bool AskToSave(TextId screen);
+
 /// A text above two to four buttons; returns the position of the chosen one, from 0. Cancelling chooses the first of
 /// two buttons, or the third of more. Lines are cut at 21 characters.
 int ShowMultiLinePopup(const KitText& text, KitText title, std::vector<KitText> buttons);

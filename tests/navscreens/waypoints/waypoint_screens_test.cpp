@@ -163,6 +163,45 @@ TEST_F(WaypointScreens, TakingAnothersNameOverwritesThatOneAndMovesItsRoute) {
   EXPECT_EQ(GetWaypointLongName(1), std::nullopt);
 }
 
+TEST_F(WaypointScreens, LeavingAChangedWaypointAsksWhetherToSave) {
+  const int slot = AddAt("OLD", 300, 0);
+  AddAt("WELL", 100, 0);
+  const auto rename = [&](std::string_view name) {
+    Edit(slot);
+    screen.Press(Key::Down, 2);
+    Enter(name);
+  };
+  for (const Key key : {Key::Escape, Key::NextPage}) {
+    rename("OLD");
+    screen.Press(key);
+    EXPECT_TRUE(screen.Front<RecordingPage>()) << "nothing has changed";
+    for (const std::string_view name : {"OLD", "NEW"}) {
+      rename("NEW");
+      screen.Press(key);
+      screen.ExpectTidy("waypoint-unsaved");
+      AnswerQuestion(screen, name == "NEW" ? Answer::Yes : Answer::No);
+      EXPECT_TRUE(screen.Front<RecordingPage>());
+      EXPECT_EQ(*GetWaypointName(slot), name);
+    }
+    rename("OLD");
+    screen.TapText("Save");
+  }
+
+  rename("WELL");
+  screen.Press(Key::NextPage);
+  AnswerQuestion(screen, Answer::Yes);
+  screen.ExpectTexts({"WELL", "already"});
+  AnswerQuestion(screen, Answer::No);
+  screen.Press(Key::Up);
+  Enter("NEW");
+  screen.Do([&] { shell.AskToEnd([] {}); });  // The end may be called off.
+  AnswerQuestion(screen, Answer::Yes);
+  screen.Press(Key::Escape);
+  EXPECT_TRUE(screen.Front<RecordingPage>());
+  EXPECT_EQ(*GetWaypointName(slot), "NEW");
+  EXPECT_EQ(CountUserWaypoints(), 2);
+}
+
 TEST_F(WaypointScreens, AWaypointThatAHostReplacedMeanwhileTakesNoOthersPlace) {
   const int slot = AddAt("GATE", 300, 0);
   LatLon well;
