@@ -106,9 +106,6 @@ TEST_F(ControlsThreads, PenScrollsAListAndChoosesARowWhoseActionClearsIt) {
   });
   screen.Tap({234, 300});
   EXPECT_EQ(list.SelectedIndex(), 0);
-  list.RequireSecondTap();
-  screen.TapText("Last");
-  EXPECT_EQ(chosen, "");
   screen.TapText("Last");
   EXPECT_EQ(chosen.size(), 40u);
   EXPECT_EQ(list.SelectedIndex(), KitVerticalList::kNone);

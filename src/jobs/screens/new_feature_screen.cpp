@@ -11,7 +11,6 @@ NewFeatureScreen::NewFeatureScreen(Level level)
       list_(Add<KitVerticalList>(Body(), Frame::Thin, TextStyle{.font = FontId::BArial15})) {
   ListTypes();
   list_.LeaveAtEnds();
-  list_.RequireSecondTap();
   list_.onChoose = [this](const KitListItem& row) { StartFeature(row.id); };
 
   auto& log = Add<KitTextButton>(kLeftButton, TextId::Log, [this] { StartFeature(*list_.SelectedId()); });

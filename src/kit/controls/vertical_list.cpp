@@ -226,9 +226,8 @@ bool KitVerticalList::OnTap(Point point) {
   }
   const std::optional<ShownRow> row = RowAt(point);
   if (!row || !items_[row->index]->enabled) return true;
-  const bool chooses = !secondTap_ || row->index == SelectedIndex();
   SelectByUser(row->index);
-  if (chooses && HasFocus()) TheDesktop().SendKey(Key::Enter);
+  if (HasFocus()) TheDesktop().SendKey(Key::Enter);
   return true;
 }
 

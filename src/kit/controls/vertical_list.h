@@ -61,8 +61,6 @@ class KitVerticalList : public KitWidget {
   void Select(int index);
   bool SelectId(int id);
 
-  /// Where choosing is drastic or leaves the screen: the first tap on a row then only selects it.
-  void RequireSecondTap() { secondTap_ = true; }
   /// In a screen with further controls: Up on the top row and Down on the bottom row move the focus on.
   void LeaveAtEnds() { wraps_ = false; }
 
@@ -103,7 +101,6 @@ class KitVerticalList : public KitWidget {
   int first_ = 0;
   std::optional<ScrollBar> barAtPenDown_;
   bool followSelection_ = true;
-  bool secondTap_ = false;
   bool wraps_ = true;
 };
 

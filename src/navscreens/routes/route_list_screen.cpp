@@ -49,7 +49,6 @@ RouteListScreen::RouteListScreen()
       ChooseRoute(route);
     };
   }
-  list_.RequireSecondTap();
   StyleRows();
 
   Add<PageHeader>(kTotalsArea.Column(0, 2), [this] { return LegCountText(SelectedRoute()); })

@@ -21,7 +21,6 @@ RoutePointsScreen::RoutePointsScreen(TextId title, int route, int listBottom)
       route_(route),
       points_(GetRoutePoints(route)),
       list_(Add<KitVerticalList>(Rect{4, 22, 235, listBottom}, Frame::Thin, TextStyle{.font = theme::kBodyFont})) {
-  list_.RequireSecondTap();
   const auto addValue = [this](Rect area, TextId caption, std::string LegTexts::*text) {
     auto& field = Add<PageHeader>(area, [this, text] { return DescribeSelectedLeg().*text; });
     field.Caption().SetText(caption);

@@ -123,7 +123,7 @@ class FieldDayTest : public JobAppTest {
   }
 
   void LogPark() {
-    Row("Park");
+    Screen().TapText("Park");
     for (const auto& [north, east] : {std::pair{-20, 0}, {-20, 50}, {-60, 50}, {-60, 0}}) WalkTo(north, east);
     Screen().ExpectTexts({"Perimeter: 0.140 km", "sq. meters"});
     Button("Done");

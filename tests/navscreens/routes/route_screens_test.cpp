@@ -112,16 +112,18 @@ TEST_F(RouteScreens, AFullRouteTakesNoMoreAndLosesNothing) {
 TEST_F(RouteScreens, ANewWaypointIsAppendedOnlyToARouteThatExists) {
   screen.Press({Key::Mark, Key::Right, Key::Enter, Key::Enter});
   EXPECT_TRUE(screen.Front<RouteAppendScreen>());
-  screen.Press({Key::Down, Key::Down, Key::Enter});
+  screen.TapText("2 Empty");
   screen.ExpectTexts({"Can only"});
-  screen.Press({Key::Enter, Key::Up, Key::Enter});
+  screen.Press(Key::Enter);
+  screen.TapText("1 A .. C");
   EXPECT_EQ(RouteNames(0), "A B C WPT001");
   EXPECT_TRUE(screen.Front<RecordingPage>());
 }
 
 TEST_F(RouteScreens, AWaypointAppendedWhileTheRouteIsEditedStaysInIt) {
-  OpenListAt(0);
-  screen.Press({Key::Enter, Key::Down});
+  Run(CommandId::Routes);
+  screen.TapText("1 A .. C");
+  screen.Press(Key::Down);
   ChooseFromMenu(screen, "Delete WPT");
   screen.Press({Key::Mark, Key::Right, Key::Enter, Key::Enter});
   screen.Choose("1 A .. C");
@@ -136,7 +138,7 @@ TEST_F(RouteScreens, SelectsALegByItsEnd) {
   OpenListAt(0);
   ChooseFromMenu(screen, "Select Leg");
   screen.Press(Key::Enter);
-  screen.Choose("C");
+  screen.TapText("C");
   screen.ExpectTexts({"To:", "C?"});
   AnswerQuestion(screen, Answer::Yes);
   EXPECT_EQ(TargetName(), "C");
