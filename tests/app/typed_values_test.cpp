@@ -167,12 +167,24 @@ TEST_F(TypedValues, ATapIntoAFieldChangesNothingAboutWhatIsTypedThen) {
   EXPECT_EQ(ReadSettings(setting::ReceiverId), "NEW2");
 
   BackToThePage();
-  Screen().Press(Key::Mark);
-  for (int line = 0; line < 2; ++line) Screen().TapText("54'00");
-  Screen().Type("8 30");
-  Screen().TapText("OK");
-  Screen().TapText("Save");
-  EXPECT_NEAR(ToDegrees(GetWaypoint(GetSortedWaypointList().back()).value().position.longitude), 8.5, 1e-6);
+  const struct {
+    std::string_view line;
+    int taps, linesToConfirm;
+    LatLon meant;
+  } cases[] = {
+      {"12'00", 1, 2, Degrees(8.5, 9.9)},
+      {"54'00", 1, 1, Degrees(49.2, 8.5)},
+      {"54'00", 2, 1, Degrees(49.2, 8.5)},
+  };
+  for (const auto& [line, taps, linesToConfirm, meant] : cases) {
+    Screen().Press(Key::Mark);
+    for (int i = 0; i < taps; ++i) Screen().TapText(line);
+    Screen().Type("8 30");
+    for (int i = 0; i < linesToConfirm; ++i) Screen().TapText("OK");
+    Screen().TapText("Save");
+    const auto stored = GetWaypoint(GetSortedWaypointList().back());
+    EXPECT_LT(MetresBetween(stored->position, meant), 0.1) << line << ' ' << taps;
+  }
 }
 
 TEST_F(TypedValues, AnAlarmTakesNothingFromTheNumberThatItInterrupts) {

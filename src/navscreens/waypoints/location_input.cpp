@@ -46,12 +46,12 @@ void LocationInput::ShowPosition(LatLon position) {
   if (!entry_) system_ = ReadCoordinateSystem(display_);
 }
 
-void LocationInput::BeginEdit() {
+void LocationInput::BeginEdit(std::size_t line) {
   entry_ = BuildCoordinateEntry(position_, system_);
   if (!entry_) return;
-  for (std::size_t line = 0; line < fields_.size(); ++line) fields_[line]->SetText(entry_->lines[line]);
+  for (std::size_t i = 0; i < fields_.size(); ++i) fields_[i]->SetText(entry_->lines[i]);
   SetEditing(true);
-  fields_.front()->PlaceInputPanel();
+  fields_[line]->PlaceInputPanel();
 }
 
 void LocationInput::GoOnFrom(std::size_t line, bool kept) {
@@ -99,12 +99,12 @@ void LocationInput::Draw(Painter& painter) {
 }
 
 bool LocationInput::OnKey(Key key) {
-  if (key == Key::Enter) BeginEdit();
+  if (key == Key::Enter) BeginEdit(0);
   return key == Key::Enter;
 }
 
-bool LocationInput::OnTap(Point) {
-  if (!entry_) BeginEdit();
+bool LocationInput::OnTap(Point point) {
+  if (!entry_) BeginEdit(point.y < LineArea(1).top ? 0 : 1);
   return true;
 }
 

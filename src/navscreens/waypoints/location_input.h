@@ -8,8 +8,9 @@
 
 namespace plotvista {
 
-/// A position in the format of one of the displays, and on its datum. It takes the focus as one control. Enter or a tap
-/// starts the entry, which leads through its two lines; Esc in either leaves the position as it was.
+/// A position in the format of one of the displays, and on its datum. It takes the focus as one control. Enter starts
+/// the entry, which leads through its two lines, and a tap does so at the line that it hits; Esc in either leaves the
+/// position as it was.
 class LocationInput : public KitWidget {
  public:
   LocationInput(Rect bounds, LatLon position, PositionDisplay display);
@@ -17,7 +18,6 @@ class LocationInput : public KitWidget {
   LatLon Position() const { return position_; }
   /// In the format and datum that the display has now.
   void ShowPosition(LatLon position);
-  void BeginEdit();
 
   /// After the user has confirmed a valid position.
   std::function<void()> onEntered;
@@ -29,6 +29,7 @@ class LocationInput : public KitWidget {
  private:
   Rect LineArea(std::size_t line) const;
   void SetEditing(bool editing);
+  void BeginEdit(std::size_t line);
   void GoOnFrom(std::size_t line, bool kept);
   std::optional<LatLon> ReadEntry();
   void RepeatTap();
