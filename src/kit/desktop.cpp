@@ -135,14 +135,13 @@ void KitDesktop::Translate(const DisplayEvent& event) {
       sinceInput_ = {};
       inputTime_ += event.pause;
       latestPress_.age += event.pause;
-      if (!touchLock_) queue_.Push({KitMessage::PenDown{event.point}});
+      queue_.Push({KitMessage::PenDown{event.point}});
       break;
     case Kind::PenMove:
       if (pressed_) queue_.Push({KitMessage::PenMove{event.point}});
       break;
     case Kind::PenUp:
       latestPress_.age += event.pause;
-      if (touchLock_) pressed_ = {};
       if (pressed_) queue_.Push({KitMessage::PenUp{event.point}});
       break;
     case Kind::PenTakenAway:

@@ -79,8 +79,6 @@ class KitDesktop : public Singleton<KitDesktop> {
   void SetCloseWork(std::function<void()> work) { closeWork_ = std::move(work); }
   /// A window there has closed by itself: see `KitWindow::Expire`.
   void NoteExpired(Rect area) { latestExpired_ = {area, {}}; }
-  /// While locked, the pen is ignored.
-  void SetTouchLock(bool locked) { touchLock_ = locked; }
 
   /// Has the screen drawn before the loop next waits. Every message does this by itself.
   void Invalidate() { invalid_ = true; }
@@ -164,7 +162,6 @@ class KitDesktop : public Singleton<KitDesktop> {
   std::chrono::milliseconds inputTime_{};
   std::atomic<bool> quitting_ = false;
   bool invalid_ = true;
-  bool touchLock_ = false;
 };
 
 inline KitDesktop& TheDesktop() { return KitDesktop::Instance(); }

@@ -13,6 +13,7 @@
 #include "navscreens/pages/speed_page.h"
 #include "tests/support/app/test_app.h"
 #include "tests/support/core/test_core.h"
+#include "tests/support/waypoints/test_waypoints.h"
 
 namespace plotvista::test {
 namespace {
@@ -56,6 +57,20 @@ TEST_F(PageCycleThreads, GoesRoundBothWaysAndIsRemembered) {
   mask.Clear(PageBit::Road);
   WriteSettings(setting::PageMask, mask);
   EXPECT_EQ(Cycle(Key::NextPage, 3), (Pages<LargeDataPage, SecondaryPositionPage, DataPage>()));
+}
+
+TEST_F(PageCycleThreads, AFingerIsHeardInWhatIsOpenedWhileFieldsAreCustomized) {
+  WithStoredData([] { WriteSettings(setting::ShowMapTips, false); });
+  for (const PageId page : {PageId::Compass, PageId::Map}) {
+    StartAtPage(page);
+    DeliverFix(Degrees(48, 11));
+    const std::size_t stored = GetSortedWaypointList().size();
+    ChooseFromMenu(Screen(), "Customize");
+    if (page == PageId::Map) Screen().Choose("Customize Fields");
+    Screen().Press(Key::Mark);
+    Screen().TapText("Save");
+    EXPECT_EQ(GetSortedWaypointList().size(), stored + 1) << Screen().FocusedText();
+  }
 }
 
 TEST_F(PageCycleThreads, NoPageOfANewUnitHasAFieldTwice) {

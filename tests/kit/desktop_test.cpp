@@ -105,8 +105,6 @@ TEST_F(DesktopThreads, OnlyTheFrontWindowGetsFocusRefreshAndPen) {
   screen.Advance(50ms);
   screen.Tap({10, 10});
   screen.Tap({60, 60});
-  TheDesktop().SetTouchLock(true);
-  screen.Tap({60, 60});
   EXPECT_THAT(Taken(), ElementsAre("page renew", "popup renew", "popup refresh", "popup outside", "popup tap"));
 
   screen.Do([&] {

@@ -73,7 +73,6 @@ bool MapPage::OnNotice(const KitNotice& notice) {
 /// The menus of the other pages, and the alarms, go by whether there is a cursor.
 void MapPage::OnDestroy() {
   if (view_.CursorActive()) view_.FollowPosition();
-  NavigationPage::OnDestroy();
 }
 
 void RegisterMapPage(Shell& shell) {

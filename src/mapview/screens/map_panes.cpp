@@ -56,7 +56,6 @@ void MapDataFieldsPane::SetDataFieldEditing(bool editing) {
   editing_ = editing;
   fields_[1]->SetFocusMode(editing);
   fields_[0]->SetFocusMode(editing);
-  TheDesktop().SetTouchLock(editing);
 }
 
 /// Keys only get here while a field has the focus.

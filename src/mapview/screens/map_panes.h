@@ -32,7 +32,7 @@ class MapDataFieldsPane : public KitWidget {
  public:
   MapDataFieldsPane();
 
-  /// While it is being edited, Enter changes the left and the right field in turn, and the pen is locked. Esc ends it.
+  /// While it is being edited, Enter changes the left and the right field in turn. Esc ends it.
   void SetDataFieldEditing(bool editing);
   bool IsEditing() const { return editing_; }
 

@@ -84,7 +84,6 @@ void FieldPage::SetCustomizeMode(bool on) {
   customizing_ = on;
   for (const Field& field : fields_) field.header->SetFocusMode(on);
   if (on) fields_.front().header->Caption().TakeFocus();
-  TheDesktop().SetTouchLock(on);
 }
 
 void FieldPage::ChooseKindOfFocusedField() {

@@ -13,7 +13,7 @@ namespace plotvista {
 inline constexpr Colour kPageBackground = colour::DarkGrey;
 
 /// A page with data fields whose kinds the user chooses. The menu's Customize puts the focus on the first field; the
-/// arrows move it, Enter offers the kinds and moves on to the next field, Esc ends it. The pen is locked meanwhile.
+/// arrows move it, Enter offers the kinds and moves on to the next field, Esc ends it.
 class FieldPage : public NavigationPage {
  public:
   bool IsCustomizing() const { return customizing_; }

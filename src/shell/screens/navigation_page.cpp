@@ -52,8 +52,6 @@ bool NavigationPage::OnKey(Key key) {
   }
 }
 
-void NavigationPage::OnDestroy() { TheDesktop().SetTouchLock(false); }
-
 void NavigationPage::TurnPage(int direction) {
   const std::optional<PageId> page = NeighbourOf(ReadSettings(setting::CurrentPage), direction);
   if (!page) return;

@@ -18,8 +18,6 @@ class NavigationPage : public KitDecoratedWindow {
   KitTitleBar& AddPageTitle();
 
   bool OnKey(Key key) override;
-  /// Releases the touch lock.
-  void OnDestroy() override;
 
  private:
   void TurnPage(int direction);

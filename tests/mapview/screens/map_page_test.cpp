@@ -241,10 +241,7 @@ TEST_F(MapPageTest, DataFieldsAreChangedInTurn) {
   screen.Press({Key::Enter, Key::Right, Key::Enter});
   screen.Choose("Heading");
   screen.ExpectTidy("map-editing-fields");
-  screen.Tap(kOpenGround);
-  screen.Press(Key::Enter);
-  screen.Choose("Elevation");
-  EXPECT_FALSE(view->CursorActive());
+  for (const char* text : {"Distance", "Elevation"}) screen.TapText(text);
   EXPECT_EQ(ReadSettings(setting::MapPageFields[0]), NavFieldKind::Heading);
   screen.ExpectTexts({"Heading", "Elevation"});
 

@@ -101,23 +101,14 @@ TEST_F(NavigationPages, CustomizingVisitsEachFieldAndComesRound) {
     screen.Press(Key::Right);
     EXPECT_EQ(screen.FocusedText(), "Time");
     screen.ExpectTidy("page-customize");
-    screen.TapText("Elevation");
-    EXPECT_EQ(screen.FocusedText(), "Time") << "the pen is locked";
+    for (const char* text : {"Elevation", "VMG"}) screen.TapText(text);
+    EXPECT_EQ(ReadSettings(fields[order[0]]), NavFieldKind::Vmg);
 
     screen.Press(Key::Escape);
     EXPECT_EQ(ReadSettings(setting::CurrentPage), page);
     screen.Press(Key::Escape);
     EXPECT_NE(ReadSettings(setting::CurrentPage), page);
   }
-}
-
-TEST_F(NavigationPages, LeavingAPageWhileCustomizingFreesThePen) {
-  Open(PageId::Compass);
-  screen.Press(Key::Menu);
-  screen.Choose("Customize");
-  screen.Press({Key::NextPage, Key::Menu});
-  screen.TapText("Customize");
-  EXPECT_EQ(screen.FocusedText(), "Bearing");
 }
 
 TEST_F(NavigationPages, TripOdometerStopsAtItsLastDigit) {
