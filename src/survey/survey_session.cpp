@@ -1,9 +1,12 @@
 #include "survey/survey_session.h"
 
+#include "base/text.h"
 #include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
+#include "core/store/fix_record.h"
 #include "core/store/waypoint_store.h"
+#include "core/values/lengths.h"
 #include "platform/time/device_clock.h"
 #include "platform/time/gps_time_base.h"
 #include "receiver/internal/receiver_requests.h"
@@ -187,7 +190,24 @@ void SurveySession::CheckFixOfLine() {
   UpdateLossOfLockAlarm(IsFixed(solutionBefore_) && lapse > kLongestLapse);
 }
 
+bool SurveySession::IsCarriedOff() const {
+  // For so long after LOG the pole is still being set up. A time on site that is no longer is for points on the way.
+  constexpr std::chrono::seconds kSettingUp{2};
+  constexpr double kWalking = 0.7;  // m/s. A pole that is set again is slower; but at the end it has to stand.
+  const engine::SolutionRecord solution = GetSolutionCopy();
+  if (!timeOnSite_ || *timeOnSite_ <= kSettingUp || !solution.valid) return false;
+  const double age = WeekTime{solution.wn, solution.tow} - begunAtGpsTime_;
+  const double fastest = TimeLeft() == Duration::zero() ? kSlowestMotion : kWalking;
+  return age > ToSeconds(kSettingUp) && solution.speedOverGround > fastest;
+}
+
 Result<void> SurveySession::Complete() {
+  if (IsCarriedOff()) {
+    Interrupt();
+    const std::string speed = FormatSpeedField(GetSolutionCopy().speedOverGround);
+    return Failure{
+        FormatPattern("%s: %s %s$%s", {site_, Text(TextId::Speed), Trim(speed), Text(TextId::CouldNotBeSaved)})};
+  }
   if (!plan_.realTime && !TheRawDataRecorder().SecureRawData()) {
     Interrupt();
     return FailureOf(TextId::WriteErrorGeneral);

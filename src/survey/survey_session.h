@@ -48,7 +48,10 @@ class SurveySession {
   void UpdateSitesOfLine();
   /// The same: nobody watches a line's quality, so it is an alarm when automatic points lose their fix.
   void CheckFixOfLine();
-  /// When no time is left: stores the point, and goes on to the next site ID.
+  /// Whether the antenna is leaving its mark before the time is over.
+  bool IsCarriedOff() const;
+  /// When no time is left, or the antenna is carried off. Unless it is, stores the point and goes on to the next site
+  /// ID.
   Result<void> Complete();
   /// Back to travelling. An occupation that is cut short keeps its site ID for another try.
   void Interrupt();

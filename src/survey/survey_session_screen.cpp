@@ -132,7 +132,7 @@ void SurveySessionScreen::WatchActivity() {
   if (!session_.IsLogging()) session_.Interrupt();
   session_.UpdateSitesOfLine();
   session_.CheckFixOfLine();
-  const bool isOver = session_.TimeLeft() == Duration::zero();
+  const bool isOver = session_.TimeLeft() == Duration::zero() || session_.IsCarriedOff();
   const Result<void> completed = isOver ? session_.Complete() : Result<void>();
   watching_ = !IsTravelling();
   if (watching_) return SetTimer(kWatchPeriod, [this] { WatchActivity(); });

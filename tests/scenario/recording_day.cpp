@@ -195,7 +195,7 @@ const std::vector<Activity> kJobsInTheMemory = {
 };
 
 const std::vector<Activity> kOfTheUnit = {
-    {"Track", ReceiverMode::Navigation, Volume::Internal, {}, [](RecordingDay&) {}, MarkPlace, {Track}},
+    {"Track", ReceiverMode::Navigation, Volume::Internal, {}, [](RecordingDay&) {}, MarkPlace, {Track}, 3},
 };
 
 RecordingDay::RecordingDay(Activity activity) : activity_(std::move(activity)) {
@@ -212,7 +212,7 @@ RecordingDay::RecordingDay(Activity activity) : activity_(std::move(activity)) {
 
 void RecordingDay::PlugInWalker() {
   sky::Station rover;
-  rover.track = sky::CircleAround(AntennaOver(kMark), 50, 3);
+  rover.track = sky::CircleAround(AntennaOver(kMark), 50, What().speed);
   PlugInReceiver(rover);
 }
 

@@ -29,6 +29,7 @@ struct Activity {
   Keys begin;   ///< also after it has ended for want of a medium
   Keys finish;  ///< what is being recorded, which is shown as stored then; else it is after the time on site
   std::vector<Reader> records;
+  double speed = 0.1;  ///< m/s; mostly that of an antenna which stands, but for the hand that holds it
 
   friend void PrintTo(const Activity& activity, std::ostream* out) { *out << activity.name; }
 };

@@ -807,6 +807,46 @@ TEST_F(SurveyMishaps, AnAlarmTellsOfEachLossOfALinesFix) {
   }
 }
 
+TEST_F(SurveyMishaps, PointsLieOnTheirMarksHoweverEarlyTheAntennaIsCarriedOff) {
+  constexpr double kFirstWalk = 300, kSpeed = 1.25;
+  constexpr std::chrono::seconds kWay = 8s;
+  const sky::Horizon ground(AntennaOver(kMark));
+  const auto markAt = [&](int number) { return ground.Offset({number * kSpeed * ToSeconds(kWay), 0, 0}); };
+  const double stays[] = {13, 15, 15.5, 16, 17, 20};  // From a second before LOG on, with 15 s of "Remain".
+  std::vector<sky::Waypoint> way{{markAt(0), kFirstWalk}};
+  for (const double stay : stays) way.push_back({markAt(static_cast<int>(std::ssize(way))), stay});
+  way.push_back({markAt(static_cast<int>(std::ssize(way)))});
+  sky::Station rover;
+  rover.track = sky::WalkAlong(way, kSpeed);
+  PlugInReceiver(rover, Base());
+  StartIn(ReceiverMode::RealTime);
+  StartSurvey("Logging Point");
+  ASSERT_TRUE(WaitForText("Fixed", 290s));
+
+  double arrival = kFirstWalk;
+  int told = 0;
+  for (const double stay : stays) {
+    arrival += ToSeconds(kWay);
+    ASSERT_TRUE(RunUntil([&] { return ToSeconds(Time().Now()) >= arrival + 1; }, 300s));
+    Screen().Press(Key::Survey);
+    RunFor(17s);
+    if (Screen().Shows("Could Not")) {
+      Screen().ExpectTidy("carried-off");
+      Screen().Press(Key::Enter);
+      ++told;
+    }
+    arrival += stay;
+  }
+  EndSurvey();
+  const OfficeVectorFile file = ReadVectorFileInTheOffice(FilesOf('O').back());
+  EXPECT_EQ(std::ssize(file.points) + told, std::ssize(stays));
+  EXPECT_GE(file.points.size(), 2u);
+  for (const OfficeVector& point : file.points) {
+    const sky::Enu place = ground.ToLocal(sky::Ecef{point.mark[0], point.mark[1], point.mark[2]} - markAt(0));
+    EXPECT_LT(std::abs(std::remainder(place.east, kSpeed * ToSeconds(kWay))), 0.2) << point.siteId;
+  }
+}
+
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });
   PlugInReceiver(Standing(), Base());

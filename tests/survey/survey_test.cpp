@@ -268,6 +268,47 @@ TEST_F(SurveyTest, APointThatIsNotStoredIsReportedAndKeepsItsName) {
   EXPECT_EQ(ReadSettings(setting::PointName), "0001");
 }
 
+struct Occupation {
+  const char* name;
+  int timeOnSite;
+  std::vector<double> speeds;  ///< in each second from LOG on; m/s
+  bool isStored;
+};
+
+class SurveyOccupationTest : public SurveyTest, public testing::WithParamInterface<Occupation> {};
+
+TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
+  WriteSettings(setting::TimeOnSite, GetParam().timeOnSite);
+  for (const auto& [mode, kind] : {std::pair{ReceiverMode::RealTime, SurveyKind::LoggingPoint},
+                                   std::pair{ReceiverMode::Navigation, SurveyKind::StopAndGo}}) {
+    WriteSettings(setting::PointName, "0001");
+    StartSurvey(mode, kind);
+    screen.Choose("Log");
+    for (const double speed : GetParam().speeds) {
+      screen.Advance(900ms);
+      engine::SolutionRecord solution = MakeSolution(kHere);
+      solution.speedOverGround = speed;
+      SolutionIntake::Instance().Accept(solution);
+      Record();
+      screen.Advance(100ms);
+    }
+    screen.Advance(1s);
+    EXPECT_FALSE(TheSurveyState().occupying);
+    EXPECT_EQ(ReadSettings(setting::PointName), GetParam().isStored ? "0002" : "0001");
+    EXPECT_EQ(screen.Shows("0001: Speed"), !GetParam().isStored);
+    if (!GetParam().isStored) screen.Press(Key::Enter);
+    EndSurvey();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, SurveyOccupationTest,
+                         testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2}, false},
+                                         Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4}, false},
+                                         Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0}, true},
+                                         Occupation{"PoleSetAgain", 5, {0, 0, 0, 0.4, 0}, true},
+                                         Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
+                         [](const auto& test) { return test.param.name; });
+
 TEST_F(SurveyTest, AutomaticPointsComeAtTheIntervalUntilThePause) {
   SetMode(ReceiverMode::RealTime, SurveyKind::Kinematic);
   Run(CommandId::SurveySettings);
