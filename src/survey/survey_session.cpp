@@ -137,11 +137,12 @@ Result<void> SurveySession::Begin() {
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = GetGpsTime();
-  solutionBefore_ = solution;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
   if (plan_.realTime && activity_ == Activity::Tracing) {
-    UpdateLoggingMemoryFullAlarm(false);  // If there is still no room, the user must hear of it again.
+    // If there is still no room, or no fix, the user must hear of it again.
+    UpdateLoggingMemoryFullAlarm(false);
+    UpdateLossOfLockAlarm(false);
     SolutionIntake::Instance().PrepareLine(
         {.begunAt = begunAtGpsTime_, .onMark = IsSiteChosen(), .afterMark = TheSurveyState().siteAfterControlPoint});
     TheSurveyState().autoPointLoggingFlag = true;
@@ -181,13 +182,13 @@ void SurveySession::SecureLine() {
   }
 }
 
-void SurveySession::CheckFixOfLine() {
+void SurveySession::CheckFix() {
   const engine::SolutionRecord solution = GetSolutionCopy();
-  if (activity_ != Activity::Tracing || !plan_.realTime || !solution.valid) return;
-  if (IsFixed(solution)) solutionBefore_ = solution;
+  if (!plan_.realTime || !solution.valid) return;
+  const WeekTime now{solution.wn, solution.tow};
+  if (IsFixed(solution)) lastFixedAt_ = now;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
-  const double lapse = WeekTime{solution.wn, solution.tow} - WeekTime{solutionBefore_.wn, solutionBefore_.tow};
-  UpdateLossOfLockAlarm(IsFixed(solutionBefore_) && lapse > kLongestLapse);
+  if (activity_ == Activity::Tracing) UpdateLossOfLockAlarm(lastFixedAt_ && now - *lastFixedAt_ > kLongestLapse);
 }
 
 bool SurveySession::IsCarriedOff() const {
@@ -229,7 +230,7 @@ Result<void> SurveySession::LogPoint() {
   const VectorPoint point = *TheVectorFile().LastPoint();
   const bool fixed = IsFixed(solution);
   const Result<void> kept = KeepEnteredSite(point.siteId, fixed ? std::optional(point.mark) : std::nullopt);
-  if (!kept || fixed || !IsFixed(solutionBefore_)) return kept;
+  if (!kept || fixed || !lastFixedAt_) return kept;
   return Failure{FormatPattern("%s: %s$%s", {point.siteId, GetSolutionTypeLabel(), Text(TextId::LossOfLock)})};
 }
 

@@ -46,8 +46,9 @@ class SurveySession {
   Result<void> Begin();
   /// To be called again and again, more often than automatic points come.
   void UpdateSitesOfLine();
-  /// The same: nobody watches a line's quality, so it is an alarm when automatic points lose their fix.
-  void CheckFixOfLine();
+  /// The same, also while travelling: a survey that has been fixed is meant to be. Nobody watches a line's quality, so
+  /// it is an alarm when automatic points have no fix.
+  void CheckFix();
   /// Whether the antenna is leaving its mark before the time is over.
   bool IsCarriedOff() const;
   /// When no time is left, or the antenna is carried off. Unless it is, stores the point and goes on to the next site
@@ -71,6 +72,7 @@ class SurveySession {
   const SurveyPlan plan_;
   Activity activity_ = Activity::Travelling;
   std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
+  std::optional<WeekTime> lastFixedAt_;
   bool closed_ = false;
 
   // Of the present activity.
@@ -84,7 +86,6 @@ class SurveySession {
   std::optional<Duration> timeOnSite_;
   Duration elapsedAtEnd_{};
   double rangeAtEnd_ = 0;
-  engine::SolutionRecord solutionBefore_;
 };
 
 }  // namespace plotvista

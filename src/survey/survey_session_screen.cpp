@@ -59,6 +59,7 @@ SurveySessionScreen::SurveySessionScreen(const SurveyPlan& plan) : FormScreen(Ti
   AddStatusPanel(plan.realTime ? RealTimeStatus() : RecordingStatus());
   AddCommands();
   if (plan.kind == SurveyKind::Static) Post([this] { Log(); });
+  Watch();
 }
 
 std::vector<StatusRow> SurveySessionScreen::RealTimeStatus() const {
@@ -123,19 +124,22 @@ TextId SurveySessionScreen::LogCommand() const {
 void SurveySessionScreen::Log() {
   if (!IsTravelling()) return session_.Interrupt();
   const Result<void> begun = session_.Begin();
-  if (!watching_) WatchActivity();
+  CheckActivity();
   ShowFailure(begun);
 }
 
 /// By a timer, since a screen gets no refreshes while a page or an alarm covers it.
-void SurveySessionScreen::WatchActivity() {
+void SurveySessionScreen::Watch() {
+  SetTimer(kWatchPeriod, [this] { Watch(); });
+  CheckActivity();
+}
+
+void SurveySessionScreen::CheckActivity() {
   if (!session_.IsLogging()) session_.Interrupt();
   session_.UpdateSitesOfLine();
-  session_.CheckFixOfLine();
+  session_.CheckFix();
   const bool isOver = session_.TimeLeft() == Duration::zero() || session_.IsCarriedOff();
   const Result<void> completed = isOver ? session_.Complete() : Result<void>();
-  watching_ = !IsTravelling();
-  if (watching_) return SetTimer(kWatchPeriod, [this] { WatchActivity(); });
   if (isOver && completed && BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();
   ShowFailure(completed);
 }

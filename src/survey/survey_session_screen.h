@@ -26,13 +26,13 @@ class SurveySessionScreen : public FormScreen {
 
   /// Starts the plan's work, or stops it.
   void Log();
-  void WatchActivity();
+  void Watch();
+  void CheckActivity();
   void ChooseTarget();
   void AskToEnd();
   bool IsTravelling() const { return session_.Doing() == SurveySession::Activity::Travelling; }
 
   SurveySession session_;
-  bool watching_ = false;
 };
 
 }  // namespace plotvista

@@ -802,6 +802,8 @@ TEST_F(SurveyMishaps, AnAlarmTellsOfEachLossOfALinesFix) {
     EXPECT_FALSE(WaitForAlarm("Loss of lock", 30s));
     UnplugCorrections();
     EXPECT_TRUE(WaitForAlarm("Loss of lock", 60s));
+    Choose({"Pause", "Log"});
+    EXPECT_TRUE(WaitForAlarm("Loss of lock", 5s)) << "the next line has no fix, either";
     PlugInCorrections();
     ASSERT_TRUE(WaitForText("Fixed", 300s));
   }

@@ -309,6 +309,26 @@ INSTANTIATE_TEST_SUITE_P(, SurveyOccupationTest,
                                          Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyTest, EachPointWithoutTheFixThatTheSurveyHadIsReported) {
+  SetMode(ReceiverMode::RealTime, SurveyKind::LoggingPoint);
+  Solve(SolutionIndicator::Differential);
+  Run(CommandId::SurveySettings);
+  screen.Choose("Start");
+  const auto logAPoint = [this] {
+    screen.Press(Key::Survey);
+    Stand(16s, SolutionIndicator::Differential);
+  };
+  logAPoint();
+  screen.ExpectTexts({"Log (1)", "0001 DGPS"});
+  EXPECT_FALSE(screen.Shows("Loss of lock")) << "it may be meant to be without RTK";
+  Stand(1s);
+  Stand(1s, SolutionIndicator::Differential);
+  for (const std::string_view told : {"0002: DGPS", "0003: DGPS"}) {
+    logAPoint();
+    Dismiss(told);
+  }
+}
+
 TEST_F(SurveyTest, AutomaticPointsComeAtTheIntervalUntilThePause) {
   SetMode(ReceiverMode::RealTime, SurveyKind::Kinematic);
   Run(CommandId::SurveySettings);
