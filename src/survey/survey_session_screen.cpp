@@ -162,6 +162,10 @@ void SurveySessionScreen::ChooseTarget() {
 }
 
 void SurveySessionScreen::AskToEnd() {
+  // A point is stored at its end alone. Who does not want it cancels it first.
+  if (session_.Doing() == Activity::Occupying && session_.TimeLeft()) {
+    return ShowMessage(TextId::PleaseWait, TextId::Attention, kUntilDismissed, [this] { return IsTravelling(); });
+  }
   if (!AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey)) return;
   const Result<void> closed = session_.Close();
   // The next site ID and the session letters must outlast a flat battery.

@@ -309,6 +309,26 @@ INSTANTIATE_TEST_SUITE_P(, SurveyOccupationTest,
                                          Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(SurveyTest, DoneWaitsForThePointThatIsBeingLogged) {
+  for (const auto& [mode, kind] : {std::pair{ReceiverMode::RealTime, SurveyKind::LoggingPoint},
+                                   std::pair{ReceiverMode::Navigation, SurveyKind::StopAndGo}}) {
+    WriteSettings(setting::PointName, "0001");
+    StartSurvey(mode, kind);
+    screen.Choose("Log");
+    Stand(3s);
+    screen.Choose("Done");
+    Dismiss("Please wait");
+    screen.ExpectTexts({"Logging..."});
+    screen.Press(Key::Escape);
+    Stand(14s);
+    EXPECT_FALSE(screen.Shows("Please wait"));
+    EXPECT_EQ(ReadSettings(setting::PointName), "0002");
+    Choose({"Log", "Cancel", "Done"});
+    screen.TapText("Yes");
+    EXPECT_FALSE(TheSurveyState().sessionOpen);
+  }
+}
+
 TEST_F(SurveyTest, EachPointWithoutTheFixThatTheSurveyHadIsReported) {
   SetMode(ReceiverMode::RealTime, SurveyKind::LoggingPoint);
   Solve(SolutionIndicator::Differential);
