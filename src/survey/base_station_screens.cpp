@@ -169,7 +169,7 @@ void BaseStationSetupScreen::Start() {
   if (!ConfirmLackOfMark()) return;
   const GeodeticPosition mark = Mark();
   const bool isFixed = IsPositionFixed();  // A fix that comes while a question is open makes the mark no better.
-  constexpr double kPlausible = 100;       // Metres. Farther off, it is a slip of the keys, or the mark of another day.
+  constexpr double kPlausible = 30;        // Metres. Farther off, it is a slip of the keys, or the mark of another day.
   if (!ConfirmDistance(mark, *current, kPlausible)) return;
   const std::string site = ReadSettings(setting::PointName);
   const bool isKnown = plan_.mark.has_value();

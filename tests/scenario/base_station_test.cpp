@@ -33,8 +33,7 @@ class BaseStationTest : public testing::Test, protected FedUnit {
       WriteSettings(setting::ReceiverMode, ReceiverMode::RealTime);
       WriteSettings(setting::GpsFixAlarmOn, false);
       WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
-      EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{At(30, 40), 55}}));
-      EXPECT_TRUE(StoreControlPoint({"FAR1", "Trig point", GeodeticPosition{At(600, 0), 55}}));
+      EXPECT_TRUE(StoreControlPoint({"PIL1", "Pillar", GeodeticPosition{At(12, 16), 55}}));
     });
   }
 
@@ -198,16 +197,33 @@ TEST_F(BaseStationTest, StandsWhereTheFormSaysAndKeepsItForTheNextStart) {
   Screen().ExpectTexts({"55.0", "5 sec"});
   Choose({"Start"});
   Screen().ExpectTexts({"55.000m"});
-  StopTheBase();
+}
 
-  OpenFromMenu("Base Station");
-  Choose({"Control Point", "FAR1", "Start"});
-  Screen().ExpectTidy("base-far-from-fix");
-  ExpectMessage("0.60km");
-  EXPECT_FALSE(TheBaseOutput().IsRunning()) << "the offered answer is No";
-  Choose({"Start"});
-  AnswerYes();
-  EXPECT_TRUE(TheBaseOutput().IsRunning());
+TEST_F(BaseStationTest, StartsFarFromItsFixOnlyWithConsent) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  const struct {
+    const char* id;
+    GeodeticPosition mark;
+    const char* way;
+  } cases[] = {{"TRIG", {At(600, 0), 60}, "0.60km"},
+               {"LAST", {At(60, 0), 60}, "59.9"},  // Where the base stood yesterday.
+               {"SEA1", {At(0, 0), 12}, "47.9"}};  // With its height above sea level.
+  WithStoredData([&] {
+    for (const auto& [id, mark, way] : cases) EXPECT_TRUE(StoreControlPoint({id, "", mark}));
+  });
+  Begin();
+  for (const auto& [id, mark, way] : cases) {
+    SCOPED_TRACE(id);
+    OpenFromMenu("Base Station");
+    Choose({"Control Point", id, "Start"});
+    Screen().ExpectTidy("base-far-from-fix");
+    ExpectMessage(way);
+    EXPECT_FALSE(TheBaseOutput().IsRunning()) << "the offered answer is No";
+    Choose({"Start"});
+    AnswerYes();
+    EXPECT_TRUE(TheBaseOutput().IsRunning());
+    StopTheBase();
+  }
 }
 
 TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
@@ -230,7 +246,7 @@ TEST_F(BaseStationTest, StandsOnTheSamePointAfterEveryRestart) {
   StopTheBase();
   OpenFromMenu("Base Station");
   Enter("Site ID", {"0007"});
-  Enter("Position", {"434407.5", "0072513.5"});
+  Enter("Position", {"434406.5", "0072512.5"});
   Enter("Ellipsoidal Elevation", {"+00057500"});
   Choose({"Start"});
   Kill();
@@ -244,7 +260,7 @@ TEST_F(BaseStationTest, ReplacesTheCoordinatesOfAControlPointOnlyWithConsent) {
   Enter("Site ID", {"0007"});
   for (const char* const time : {"first", "the same again"}) {
     SCOPED_TRACE(time);
-    Enter("Position", {"434407.5", "0072513.5"});
+    Enter("Position", {"434406.5", "0072512.5"});
     Enter("Ellipsoidal Elevation", {"+00057500"});
     Choose({"Start"});
     ASSERT_TRUE(TheBaseOutput().IsRunning());
@@ -615,7 +631,7 @@ TEST_F(BaseStationTest, APositionThatIsNotFixedBecomesAControlPointOnlyWithConse
   }
 
   StandAt({At(3, 4), kHeight}, 1s, Autonomous);
-  const std::initializer_list<std::string_view> place{"434407.5", "0072513.5"}, elevation{"55"};
+  const std::initializer_list<std::string_view> place{"434406.5", "0072512.5"}, elevation{"55"};
   OpenFromMenu("Base Station");
   Enter("Site ID", {"NEW6"});
   Choose({"Start"});
@@ -720,7 +736,7 @@ TEST_F(BaseStationTest, ASurveysNextSiteTakesNothingFromTheLastOne) {
   Enter("Site ID", {"PIL1"});
   Screen().Press({Key::Enter, Key::Escape});
   OpenFromMenu("Base Station");
-  Screen().ExpectTexts({"43°44'06.97"});
+  Screen().ExpectTexts({"43°44'06.38"});
   Enter("Ellipsoidal Elevation", {"58"});
   Screen().Press({Key::Escape, Key::Survey});
   Enter("Site ID", {"NEW1"});
