@@ -68,7 +68,7 @@ void GiveSettingsTheSiteOf(SiteUser user) {
   ChangeSite(std::exchange(TheSurveyState().otherSite, present)
                  .value_or(user == SiteUser::Survey ? NextSite({present.id}) : present));
   WriteSettings(setting::SiteUser, user);
-  if (user == SiteUser::BaseStation) KeepSite(kNextSite, present);
+  KeepSite(user == SiteUser::BaseStation ? kNextSite : kBaseSite, present);
 }
 
 }  // namespace
@@ -109,13 +109,12 @@ void RestoreSurveySite() {
   TheSurveyState().newSiteEntered = IsTypedSite(present) && !GetControlPoint(present);
   TheSurveyState().siteAfterControlPoint = ReadKeptSite(kSiteAfterControlPoint);
   TheSurveyState().unsavedSite = ReadKeptSite(kUnsavedSite);
-  if (user == SiteUser::BaseStation) {
-    TheSurveyState().otherSite = ReadKeptSite(kNextSite);
-  } else if (user == SiteUser::StaticSurvey) {
+  TheSurveyState().otherSite = ReadKeptSite(user == SiteUser::BaseStation ? kNextSite : kBaseSite);
+  if (user == SiteUser::StaticSurvey) {
     WriteSettings(setting::SiteUser, SiteUser::Survey);
     LeaveControlPoint();
     if (const auto next = ReadKeptSite(kNextSite)) ChangeSite(*next);
-  } else {
+  } else if (user == SiteUser::Survey) {
     LeaveOutdatedControlPoint();
   }
   SkipStoredSitesBehindNotice();
@@ -147,7 +146,10 @@ void SiteLoan::End() {
   const std::string left = ReadSettings(setting::PointName);
   GiveSettingsTheSiteOf(user_ == SiteUser::Survey ? SiteUser::BaseStation : SiteUser::Survey);
   // A base station without a site of its own was offered the survey's next one, which the survey may occupy first.
-  if (user_ == SiteUser::BaseStation && left == ReadSettings(setting::PointName)) TheSurveyState().otherSite.reset();
+  if (user_ == SiteUser::BaseStation && left == ReadSettings(setting::PointName)) {
+    TheSurveyState().otherSite.reset();
+    KeepSite(kBaseSite, {});
+  }
 }
 
 }  // namespace plotvista

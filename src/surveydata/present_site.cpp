@@ -56,6 +56,7 @@ bool ForgetControlPoint() {
 
 std::string ReturnToSurveySite() {
   const auto other = std::exchange(TheSurveyState().otherSite, std::nullopt);
+  KeepSite(kBaseSite, {});
   if (other && ReadSettings(setting::SiteUser) == SiteUser::BaseStation) ChangeSite(*other);
   WriteSettings(setting::SiteUser, SiteUser::Survey);
   LeaveControlPoint();

@@ -28,7 +28,8 @@ std::string ReturnToSurveySite();
 
 // The registry keeps other sites than the present one over a restart.
 inline constexpr std::string_view kSurveySitesKey = R"(\Software\Korvane\SurveySites)";
-inline constexpr std::string_view kNextSite = "Next";
+inline constexpr std::string_view kNextSite = "Next";  ///< the survey's, while a base station has the settings
+inline constexpr std::string_view kBaseSite = "Base";  ///< the base station's, while a survey has them
 inline constexpr std::string_view kSiteAfterControlPoint = "AfterControlPoint";
 inline constexpr std::string_view kUnsavedSite = "Unsaved";  ///< which the memory file lacks
 inline constexpr std::string_view kTypedSite = "Typed";

@@ -296,10 +296,15 @@ TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
   Screen().Press(Key::Escape);
   AnswerYes();
 
-  OpenFromMenu("Base Station");
-  Screen().ExpectTexts({"PIL1", "+55.000m"});
-  LeaveForms();
-  EXPECT_EQ(ReadSettings(setting::PointName), "0002");
+  for (const char* const time : {"at once", "after a restart"}) {
+    SCOPED_TRACE(time);
+    OpenFromMenu("Base Station");
+    Screen().ExpectTexts({"PIL1", "+55.000m"});
+    LeaveForms();
+    EXPECT_EQ(ReadSettings(setting::PointName), "0002");
+    Kill();
+    Begin();
+  }
   OpenFromMenu("Base Station");
   Choose({"Start"});
   Kill();
