@@ -138,7 +138,7 @@ TEST_F(OnTheWay, AnOutAndBackRouteLeadsBackAlsoWhenTheUnitTurnsJustShortOfThePea
     double east, speed, course;
     const char* target;
   } walk[] = {{500, 1.4, 90, "To:PEAK"},  {400, 1.4, 270, "To:PEAK"},  {990, 1.4, 90, "To:PEAK"},
-              {990, 1.4, 180, "To:PEAK"}, {997, 0.05, 270, "To:PEAK"}, {996, 1.4, 275, "To:HOME"},
+              {990, 1.4, 180, "To:PEAK"}, {997, 0.05, 270, "To:PEAK"}, {990, 1.4, 275, "To:HOME"},
               {500, 1.4, 270, "To:HOME"}};
   for (const auto& [east, speed, course, target] : walk) {
     MoveTo(0, east, static_cast<float>(speed), course);

@@ -80,34 +80,42 @@ struct Approach {
   WaypointRecord from;
   WaypointRecord target;
   RouteLeg toTarget;
+  float fromStart = 0;  ///< Metres
+  float nearest = NavigationData().nearest;
   bool passed = false;
 
   /// At the target, from the leg to the position; positive when that lies to the left of the leg.
   double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
 };
 
-bool IsUnderWay(const RouteLeg& leg, const VelocityRecord& velocity) {
+/// Whether the unit still moves along the leg rather than the next. Both courses here lead away from the turn.
+bool MovesAlong(const RouteLeg& leg, const RouteLeg& next, const VelocityRecord& velocity) {
   return velocity.speed >= kSlowestForEstimates && velocity.course &&
-         std::abs(WrapToPi(*velocity.course - leg.initialCourse)) < kHalfPi / 2;
+         std::cos(*velocity.course - leg.reverseCourse) + std::cos(*velocity.course - next.initialCourse) < 0;
 }
 
-/// A leg ends at the line square to it; on the inside of a turn it ends sooner, at the bisector of the two legs. Where
-/// the turn is sharp, a bend of the road or the noise of the fixes reaches the bisector long before the turn, so there
-/// the unit must be on its way along the next leg as well. Where the route doubles back along the same road the
-/// bisector lies along the leg itself, and ends nothing; there the unit may turn just short of the line.
-bool HasPassed(const Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
+/// A leg ends at the line square to it. Once the unit no longer moves along it, it ends sooner: when the unit goes away
+/// from the target after having been there, or, where it cuts the turn by far, at the bisector of the two legs. On a
+/// road that leads back beside the leg the bisector is within the noise of the fixes, so it counts only well off the
+/// leg.
+bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
   constexpr double kSharpTurn = ToRadians(15);  // From the leg to the bisector
-  constexpr double kSameRoad = ToRadians(3);
-  constexpr float kAtTarget = 20;  // Metres
+  constexpr float kAtPoint = 20;                // Metres; the noise is less.
+  constexpr float kAroundPoint = 60;            // A sharp turn may be cut there, and steps to and fro mean nothing.
+  constexpr float kAway = 5;
   const double off = WrapToPi(approach.OffAngle());
   if (std::abs(off) > kHalfPi) return true;
-  if (!next) return false;
+  const float distance = approach.toTarget.length;
+  const bool isAtStart = approach.fromStart < std::min(kAtPoint, distance);
+  if (!next || isAtStart) return false;
 
+  approach.nearest = std::min(approach.nearest, distance);
+  if (MovesAlong(approach.leg, *next, velocity)) return false;
   const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
+  const bool wasThere = approach.nearest < (std::abs(bisector) < kSharpTurn ? kAroundPoint : kAtPoint);
+  if (wasThere && distance > approach.nearest + kAway) return true;
   const bool isInside = bisector > 0 ? off >= bisector : off <= bisector;
-  if (std::abs(bisector) >= kSharpTurn) return isInside;
-  const bool hasCutTurn = isInside && std::abs(bisector) >= kSameRoad;
-  return (hasCutTurn || approach.toTarget.length < kAtTarget) && IsUnderWay(*next, velocity);
+  return isInside && distance * std::sin(std::abs(off)) > kAtPoint && approach.fromStart > kAroundPoint;
 }
 
 /// A visit ends well outside the alarm's distance, so that a unit at its very edge sounds the alarm once.
@@ -122,14 +130,19 @@ void CheckArrival(int target, float distance) {
 
 /// Moves on to the first leg that the unit has not passed, or to the last. Nothing when a waypoint has gone.
 std::optional<Approach> FollowLegs(Course& course, LatLon position, const VelocityRecord& velocity) {
-  for (;; course.Advance()) {
+  for (auto before = GetNavigationData();; course.Advance(), before.reset()) {
     const auto leg = course.CurrentLeg();
     if (!leg) return std::nullopt;
     const auto from = GetWaypoint(leg->from.slot);
     const auto target = GetWaypoint(leg->to.slot);
     if (!target) return std::nullopt;
 
-    Approach approach{leg->leg, from.value_or(*target), *target, ComputeDistanceBearing(position, target->position)};
+    Approach approach{.leg = leg->leg,
+                      .from = from.value_or(*target),
+                      .target = *target,
+                      .toTarget = ComputeDistanceBearing(position, target->position)};
+    approach.fromStart = ComputeDistanceBearing(position, approach.from.position).length;
+    if (before && before->target == target->position) approach.nearest = before->nearest;
     if (course.LeadsToPlace()) CheckArrival(leg->to.slot, approach.toTarget.length);
     const auto next = course.NextLeg();
     approach.passed = HasPassed(approach, next, velocity);
@@ -145,6 +158,7 @@ void DescribeApproach(NavigationData& data, const Approach& approach) {
   data.targetSymbol = approach.target.symbol;
   data.desiredTrack = approach.leg.initialCourse;
   data.distance = approach.toTarget.length;
+  data.nearest = approach.nearest;
   data.bearing = approach.toTarget.initialCourse;
 
   const double offSine = std::sin(approach.OffAngle());

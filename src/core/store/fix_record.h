@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 #include <optional>
 
 #include "base/bounded_text.h"
@@ -78,6 +79,7 @@ struct NavigationData {
   float desiredTrack = 0;  ///< The leg's course at its start
 
   float distance = 0;
+  float nearest = std::numeric_limits<float>::infinity();  ///< That the unit has come to the target on this leg
   float bearing = 0;
   float crossTrack = 0;      ///< Never negative
   bool leftOfTrack = false;  ///< Looking along the leg

@@ -70,11 +70,12 @@ TEST_F(NavigationTest, ALegEndsAtTheBisectorInsideATurnAndSquareOutside) {
     double seenFromTurn;  ///< The fix's direction from the turning point, against the direction of travel
     bool passed;
     bool onNextLeg = false;  ///< Whether the unit goes along that, rather than on ahead
-  } cases[] = {{0, 95, false},         {0, 85, true},           {0, -85, true},          {0, -95, false},
-               {90, 140, false},       {90, 130, true},         {90, -85, true},         {90, -95, false},
-               {-90, -140, false},     {-90, -130, true},       {-90, 85, true},         {-90, 95, false},
-               {155, 160, false},      {155, 160, true, true},  {155, 174, false, true}, {170, 174, false},
-               {170, 174, true, true}, {178, 174, false, true}, {180, 174, false, true}};
+  } cases[] = {{0, 95, false},           {0, 85, true},           {0, -85, true},         {0, -95, false},
+               {90, 140, false, true},   {90, 130, true, true},   {90, -85, true},        {90, -95, false},
+               {-90, -140, false, true}, {-90, -130, true, true}, {-90, 85, true},        {-90, 95, false},
+               {90, 130, false},         {-90, -130, false},      {155, 160, false},      {155, 160, true, true},
+               {155, 174, false, true},  {160, 168, false},       {160, 168, true, true}, {170, 174, false},
+               {178, 174, false, true},  {180, 174, false, true}};
   const LatLon turnPoint = GetWaypoint(north)->position;
   const int end = AddTestWaypoint("END", kHome);
   for (const double course : {0, 100, 200, 300}) {
@@ -87,6 +88,45 @@ TEST_F(NavigationTest, ALegEndsAtTheBisectorInsideATurnAndSquareOutside) {
                  static_cast<float>(ToRadians(course + (onNextLeg ? turn : 0))));
       EXPECT_EQ(GetNavigationData()->leg, passed ? 1 : 0)
           << course << ' ' << turn << ' ' << seenFromTurn << ' ' << onNextLeg;
+    }
+  }
+}
+
+TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBackOnTheWay) {
+  struct Step {
+    double north, east;  ///< of the turning point, to which the leg leads northwards
+    double course;
+  };
+  const struct {
+    const char* name;
+    double length;  ///< of the leg
+    double turn;
+    std::vector<Step> steps;
+    bool passed;
+  } cases[] = {
+      {"back along the same road, from just short of its end", 1000, 180, {{-40, 3, 0}, {-50, 3, 180}}, true},
+      {"back for something", 1000, 180, {{-100, 3, 0}, {-300, 3, 180}}, false},
+      {"on by a road that first leads back", 1000, 90, {{-8, 0, 0}, {-25, -5, 190}}, true},
+      {"still at the target", 1000, 180, {{-8, 0, 0}, {-12, 0, 180}}, false},
+      {"a bend of the road across the bisector", 1000, 120, {{-300, 220, 50}}, false},
+      {"the noise of the fixes at the start of a short leg", 40, 150, {{-40, 0, 0}, {-38, 12, 150}}, false},
+      {"back from a leg that is shorter than the noise", 3, 180, {{-2, 0, 0}, {-25, 0, 180}, {-35, 0, 180}}, true}};
+  for (const LatLon turnPoint : {kHome, Degrees(-75, 180)}) {
+    for (const auto& [name, length, turn, steps, passed] : cases) {
+      SCOPED_TRACE(name);
+      const int end = AddTestWaypoint("END", ProjectPosition(turnPoint, 1000, ToRadians(turn)));
+      PutWaypoint({.position = turnPoint}, north);
+      PutWaypoint({.position = Offset(turnPoint, -length, 0)}, home);
+      AddTestRoute(0, {home, north, end});
+      StartRouteNavigation(0);
+      for (const Step& step : steps) {
+        DeliverFix(Offset(turnPoint, step.north, step.east), 1, static_cast<float>(ToRadians(step.course)));
+      }
+      EXPECT_EQ(GetNavigationData()->leg, passed ? 1 : 0);
+
+      SetRouteCurrentPoint(0, 0);
+      DeliverFix(Offset(turnPoint, steps.back().north, steps.back().east), 1);
+      EXPECT_EQ(GetNavigationData()->leg, 0) << "chosen again";
     }
   }
 }
