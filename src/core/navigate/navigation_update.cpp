@@ -9,6 +9,7 @@
 #include "core/navigate/track_back.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
+#include "core/store/track_log.h"
 #include "core/store/waypoint_store.h"
 #include "platform/threads/locks.h"
 #include "platform/time/gps_time_base.h"
@@ -58,7 +59,10 @@ class Course {
     }
   }
 
-  void NoteEnd() const { NoteRouteTravelled(route_); }
+  void NoteEnd() const {
+    if (kind_ == TargetKind::TrackBack) ResumeTrackRecording(TrackPause::TrackBack);
+    NoteRouteTravelled(route_);
+  }
 
   void Describe(NavigationData& data) const {
     data.targetKind = kind_;

@@ -8,7 +8,8 @@
 #include "core/store/route_store.h"
 
 // Navigation along the recorded track, over points at least 0.01 nautical miles apart. It creates nothing lasting:
-// the ends of a leg are put into two reserved waypoint slots. Recording is off meanwhile. Any thread may call these.
+// the ends of a leg are put into two reserved waypoint slots. Recording is off until the unit arrives. Any thread may
+// call these.
 
 namespace plotvista {
 

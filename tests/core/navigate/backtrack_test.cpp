@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 
 #include "base/angles.h"
@@ -39,6 +40,33 @@ TEST_F(BacktrackTest, TrackBackPicksPointsApartAndSuspendsRecordingOnlyWhileItRu
   ASSERT_TRUE(SaveMemoryFile());
   Restart();
   EXPECT_EQ(ReadSettings(setting::TrackMode), TrackMode::AutoFine);
+}
+
+TEST_F(BacktrackTest, TheTrackGoesOnWhereTheWayBackEnds) {
+  const struct {
+    const char* name;
+    double end;  ///< Metres from the track's start
+    std::function<void()> meanwhile;
+    bool goesOn;
+  } cases[] = {{"halfway", 250, [] {}, false},
+               {"just short of the start", 4, [] {}, true},
+               {"beyond it", -20, [] {}, true},
+               {"switched off by the user", -20, [] { ChooseTrackMode(TrackMode::Off); }, false},
+               {"a feature is being logged", -20, [] { SuspendTrackRecording(TrackPause::FeatureLogging); }, false}};
+  for (const auto& [name, end, meanwhile, goesOn] : cases) {
+    SCOPED_TRACE(name);
+    ResumeTrackRecording({TrackPause::TrackBack, TrackPause::FeatureLogging});
+    ChooseTrackMode(TrackMode::EveryHundredth);
+    ClearTrackLog();
+    for (double north = 0; north <= 500; north += 4) DeliverFix(Offset(kHome, north, 0), 4);
+    const int count = GetTrackExtent().count;
+    ASSERT_TRUE(StartTrackBack());
+    meanwhile();
+    for (double north = 500; north >= end; north -= 4) DeliverFix(Offset(kHome, north, 0), 4, kPi);
+    EXPECT_LE(GetTrackExtent().count, count + 3) << "the way back is not recorded";
+    for (double east = 0; east <= 200; east += 4) DeliverFix(Offset(kHome, end, east), 4, kHalfPi);
+    EXPECT_EQ(GetTrackExtent().count > count + 5, goesOn);
+  }
 }
 
 TEST_F(BacktrackTest, TrackBackLeadsRoundTheLastCorner) {

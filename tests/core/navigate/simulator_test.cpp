@@ -115,7 +115,11 @@ TEST_F(SimulatorTest, DrivesBackAlongItsOwnTrack) {
   }
   EXPECT_THAT(targets, ElementsAre("BP0003", "BP0002", "BP0001", "ARRIVED"));
   EXPECT_THAT(notices, ElementsAre("WITHIN  30m OF BP0001")) << "only the track's start is a place";
-  EXPECT_EQ(GetTrackPoints(), track);
+  std::vector<TrackPoint> recorded = GetTrackPoints();
+  ASSERT_EQ(recorded.size(), track.size() + 1) << "of the way back only the arrival";
+  EXPECT_LT(ComputeDistanceBearing(recorded.back().Position(), track.front().Position()).length, 10);
+  recorded.pop_back();
+  EXPECT_EQ(recorded, track);
 }
 
 TEST_F(SimulatorTest, InUserModeItKeepsItsHeadingIntoTheCrossTrackAlarmAndOut) {
