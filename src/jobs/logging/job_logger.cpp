@@ -146,16 +146,17 @@ bool JobLogger::StartLogging() {
   slot.start = GetGpsTimeFloat();
   slot.epochsBefore = epochs;
   slot.fixLogged = false;
+  slot.heldBack.reset();
   slot.stopOfLastVertex.reset();
   slot.logging = true;
   const std::optional<FixRecord> fix = GetCurrentFix();
   if (!fix) return true;
   if (!feature->geometry) CreateGeometry(*feature, *fix);
+  if (!feature->geometry || feature->geometry->GetKind() == FeatureShape::Point) return true;
 
+  slot.heldBack = fix;
   // The fixes of a stop refine the vertex that was taken there, so this period needs one of its own.
-  if (GetStationarySince() && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
-    ExtendOutline(slot, *feature->geometry, fix->position);
-  }
+  if (GetStationarySince()) ExtendOutline(slot, *feature->geometry, fix->position);
   return true;
 }
 
@@ -178,11 +179,15 @@ void JobLogger::LogFix() {
 
   ++timeOnPointSeconds_;
   sampler_.Follow(*fix);
-  if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) return;
+  if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) {
+    if (Slot().heldBack) Slot().heldBack = fix;
+    return;
+  }
 
   Write(MakeFixQualityRecord(*fix));
   const double sinceStart = fix->time - Slot().start;
-  Slot().fixLogged |= sinceStart >= 0 && sinceStart < kSecondsPerWeek;
+  Slot().fixLogged |= Slot().heldBack || (sinceStart >= 0 && sinceStart < kSecondsPerWeek);
+  Slot().heldBack.reset();
   for (LoggingSlot& slot : slots_) {
     if (slot.logging) AddVertex(slot, *fix);
   }
@@ -253,9 +258,13 @@ bool JobLogger::EndFeature() {
 void JobLogger::FinishFeature() {
   const Lock lock = LockGlobalData();
   FeatureIndexEntry* const feature = Current();
+  LoggingSlot& slot = Slot();
+  if (slot.heldBack) {
+    Write(MakeFixQualityRecord(*slot.heldBack));
+    AddVertex(slot, *slot.heldBack);
+  }
   PauseLogging();
 
-  LoggingSlot& slot = Slot();
   if (slot.offsetsEntered) WriteOffsets();  // When logging had already paused.
   if (feature->geometry && feature->geometry->GetKind() == FeatureShape::Area && slot.accumulator) {
     CloseArea(*feature->geometry, *slot.accumulator);

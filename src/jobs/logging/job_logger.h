@@ -70,7 +70,7 @@ class JobLogger {
   std::optional<FeatureId> GetCurrentFeature() const;
   bool IsLogging() const;
   bool IsLoggingAnyLevel() const;
-  /// Since logging last started for the current feature.
+  /// Since logging last started for the current feature, or it gets one at its end.
   bool HasLoggedFix() const;
   /// Whether a job for post-processing has recorded no raw data yet since then, though it can.
   bool AwaitsRawData() const;
@@ -97,6 +97,8 @@ class JobLogger {
     std::optional<FeatureId> feature;
     bool logging = false;
     bool fixLogged = false;
+    /// The newest fix while the interval has let none through since logging last started. The feature can end with it.
+    std::optional<FixRecord> heldBack;
     /// The stop (see `GetStationarySince`) at which the last vertex was taken, since logging last started.
     std::optional<int> stopOfLastVertex;
     bool resumed = false;

@@ -21,7 +21,7 @@ bool JobLogger::IsLoggingAnyLevel() const {
 
 bool JobLogger::HasLoggedFix() const {
   const Lock lock = LockGlobalData();
-  return Slot().fixLogged;
+  return Slot().fixLogged || Slot().heldBack;
 }
 
 bool JobLogger::AwaitsRawData() const {

@@ -271,6 +271,31 @@ TEST_F(FieldDayTest, ACorrectionMovesAStoredPointOnlyWithConsent) {
   }
 }
 
+TEST_F(FieldDayTest, ARoadThatIsDoneRightAfterResumeEndsThere) {
+  WriteSettings(setting::LogIntervalTime, 20);
+  WalkTo(0, 0);
+  NewJob();
+  for (const bool standing : {false, true}) {
+    for (const int seconds : {0, 3}) {
+      SCOPED_TRACE(testing::Message() << seconds << (standing ? " s standing" : " s walking"));
+      Row("Road");
+      for (int north = 0; north < 25; ++north) WalkTo(north, 0);
+      Option("Pause Road");
+      if (standing) SetStationarySince(static_cast<int>(GetGpsTime().seconds));
+      Option("Resume Road");
+      for (int second = 1; second <= seconds; ++second) WalkTo(24 + (standing ? 0 : second), 0);
+      Button("Done");
+      ASSERT_TRUE(Screen().Shows("New Feature"));
+      SetStationarySince(std::nullopt);
+
+      const OfficeFeature road = InTheOffice().back();
+      EXPECT_THAT(road.vertices.back(), VertexAt(24 + (standing ? 0 : seconds), 0));
+      EXPECT_EQ(road.vertices.size(), road.fixes.size());
+      EXPECT_EQ(road.fixes.back().x, GetCurrentFix()->ecef.x);
+    }
+  }
+}
+
 TEST_F(FieldDayTest, AnOffsetThatIsEnteredAfterLoggingIsStored) {
   WalkTo(0, 0);
   NewJob();
@@ -708,7 +733,7 @@ TEST_F(FieldDayTest, NothingIsLoggedWithoutAPosition) {
   Screen().ExpectTexts({"Position fix"});
   Screen().Press(Key::Enter);
   WalkTo(0, 0);
-  Row("Road");
+  Row("Str Light");
   Button("Done");
   Screen().ExpectTexts({"Position fix"});
   Screen().Press({Key::Enter, Key::Escape});
@@ -718,7 +743,7 @@ TEST_F(FieldDayTest, NothingIsLoggedWithoutAPosition) {
   WalkTo(0, 10);
   WalkTo(0, 20);
   Menu("Current Job");
-  Screen().ExpectTexts({"Length: 0.010 km"});
+  Screen().ExpectTexts({"Time on Point: 00:00:02"});
 }
 
 TEST_F(FieldDayTest, AFullDiskIsReportedAndEndsTheJob) {
