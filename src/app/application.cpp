@@ -197,8 +197,7 @@ void Application::ReopenJob() {
 
 void Application::StartAfresh() {
   const bool surveyed = LeaveSurveyedPlace();
-  const bool logged = jobs_.IsJobOpen() && jobs_.Job()->logger.IsLoggingAnyLevel();
-  if (logged) jobs_.Job()->logger.PauseLogging(SleepWatch::Instance().TimeSlept());
+  const bool logged = jobs_.IsJobOpen() && jobs_.Job()->logger.InterruptLogging(SleepWatch::Instance().TimeSlept());
   // The mode that always records goes on in another file, but the time between is lost.
   const bool recorded =
       ReadSettings(setting::ReceiverMode) == ReceiverMode::PostProcessing && TheRawDataRecorder().FileName();

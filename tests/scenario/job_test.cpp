@@ -356,6 +356,74 @@ TEST(JobScenario, ARoadIsNotNestedInItselfForAFeatureThatHasGoneWithItsCard) {
   }
 }
 
+TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUser) {
+  const auto nothing = [](FedUnit&) {};
+  const auto choose = [](std::string_view option) {
+    return [option](FedUnit& unit) {
+      unit.Screen().TapText("Options");
+      unit.Choose({option});
+      if (unit.Screen().Shows("?")) unit.AnswerYes();
+    };
+  };
+  const struct {
+    const char* name;
+    std::function<void(FedUnit&)> before, end;
+    bool goesOn;
+  } cases[] = {
+      {"done", nothing, &FedUnit::PressDone, true},
+      {"deleted", nothing, choose("Delete Str Light"), true},
+      {"repeated", nothing,
+       [](FedUnit& unit) {
+         for (int light = 0; light < 2; ++light) {
+           unit.OpenFromMenu("Repeat Feature");
+           unit.StandAt({FedUnit::At(15, 0), 60});
+           unit.PressDone();
+         }
+       },
+       true},
+      {"replaced by the road", nothing,
+       [](FedUnit& unit) {
+         unit.Screen().Do([] { EditFeature(TheOpenJob().container.features.Entries()[0].id); });
+         unit.AnswerYes();
+       },
+       true},
+      {"road paused", choose("Pause Road"), &FedUnit::PressDone, false},
+      {"asleep", nothing,
+       [](FedUnit& unit) {
+         unit.PassAsleep(5min);
+         unit.StandAt({FedUnit::At(15, 0), 60}, 20s);
+         unit.Screen().ExpectTexts({"asleep"});
+         unit.AcknowledgeAlarms();
+         unit.PressDone();
+       },
+       false},
+  };
+  for (const auto& [name, before, end, goesOn] : cases) {
+    SCOPED_TRACE(name);
+    FedUnit unit;
+    unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+    unit.StartAtPage();
+    unit.StandAt({FedUnit::At(0, 0), 60});
+    unit.NewJob("Real-time");
+    unit.Choose({"Road"});
+    Walk(unit, 0, 3);
+    before(unit);
+    unit.Screen().TapText("Options");
+    unit.Choose({"Nest Feature", "Str Light"});
+    unit.StandAt({FedUnit::At(15, 4), 60}, 10s);
+    end(unit);
+    unit.Screen().ExpectTexts({"Road", goesOn ? "Logging..." : "Pause", "Options"});
+    Walk(unit, 4, 9);
+    unit.PressDone();
+
+    const OfficeFeature road = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ")).at(0);
+    EXPECT_EQ(road.vertices.size(), goesOn ? 8u : 3u) << "without the way to the light";
+    EXPECT_EQ(road.fixes.size(), road.vertices.size());
+    EXPECT_NEAR(road.length, goesOn ? 40 : 10, 0.1);
+    EXPECT_NEAR(road.occupied, goesOn ? 8 : 3, 1);
+  }
+}
+
 TEST(JobScenario, ValuesThatHaveGoneWithTheirCardCannotBeRepeated) {
   FedUnit unit;
   StartAJobOnTheCard(unit);

@@ -86,10 +86,9 @@ bool JobLogger::StartFeature(int typeIndex, bool nested) {
   if (slots_[level].feature) EndFeature();
 
   const Lock lock = LockGlobalData();
-  level_ = level;
   const FeatureType& type = job_.types[typeIndex];
   const FeatureIndexEntry& feature = job_.features.Append(typeIndex);
-  TakeIntoSlot(feature, DefaultValues(type.attributes));
+  TakeIntoSlot(level, feature, DefaultValues(type.attributes));
   backFromNested_ = false;
   newFeatureCurrent_ = type.shape != FeatureShape::Grid;
   repeatPossible_ |= newFeatureCurrent_;
@@ -108,9 +107,8 @@ bool JobLogger::ResumeFeature(FeatureId id) {
   if (!feature) return false;  // It was on a card that is gone, and the job has gone on elsewhere.
   std::optional<AttributeValues> values = file_.LoadFeatureValues(*feature, job_.TypeOf(*feature));
   if (!values) return false;
-  level_ = level;
   feature->updated = true;
-  TakeIntoSlot(*feature, std::move(*values));
+  TakeIntoSlot(level, *feature, std::move(*values));
   Slot().resumed = true;
   backFromNested_ = false;
   newFeatureCurrent_ = false;
@@ -122,7 +120,9 @@ bool JobLogger::CanResume(FeatureId id) const {
   return !full_ && file_.stream && !file_.stream->HasFailed() && job_.features.Find(id);
 }
 
-void JobLogger::TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values) {
+void JobLogger::TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values) {
+  EndPeriod();  // Of the outer feature, when this one is to be nested in it.
+  level_ = level;
   const double vertical = 0 - surroundings_.AntennaVerticalHeight();
   const Offsets offsets{.point = {.vertical = vertical},
                         .line = {.side = Slot().offsets.line.side, .vertical = vertical}};
@@ -175,27 +175,28 @@ void JobLogger::LogFix() {
   const Lock lock = LockGlobalData();
   const FeatureIndexEntry* const feature = Current();
   const std::optional<FixRecord> fix = GetCurrentFix();
-  if (!feature || !IsLoggingAnyLevel() || full_ || !fix) return;
+  LoggingSlot& slot = Slot();
+  if (!feature || !slot.logging || full_ || !fix) return;
 
+  if (!slot.start) slot.start = GetGpsTimeFloat();
   ++timeOnPointSeconds_;
   sampler_.Follow(*fix);
   if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) {
-    if (Slot().heldBack) Slot().heldBack = fix;
+    if (slot.heldBack) slot.heldBack = fix;
     return;
   }
 
-  Write(MakeFixQualityRecord(*fix));
-  const double sinceStart = fix->time - Slot().start;
-  Slot().fixLogged |= Slot().heldBack || (sinceStart >= 0 && sinceStart < kSecondsPerWeek);
-  Slot().heldBack.reset();
-  for (LoggingSlot& slot : slots_) {
-    if (slot.logging) AddVertex(slot, *fix);
-  }
+  const double sinceStart = fix->time - *slot.start;
+  slot.fixLogged |= slot.heldBack || (sinceStart >= 0 && sinceStart < kSecondsPerWeek);
+  slot.heldBack.reset();
+  AddVertex(*fix);
   CheckSpace(false);
 }
 
-void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
-  std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
+void JobLogger::AddVertex(const FixRecord& fix) {
+  Write(MakeFixQualityRecord(fix));
+  LoggingSlot& slot = Slot();
+  std::optional<FeatureGeometry>& geometry = Current()->geometry;
   if (!geometry) return;
   if (geometry->GetKind() == FeatureShape::Point) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
@@ -226,12 +227,24 @@ void JobLogger::ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatL
   slot.stopOfLastVertex = GetStationarySince();
 }
 
-void JobLogger::PauseLogging(Duration asleep) {
+void JobLogger::PauseLogging() {
   const Lock lock = LockGlobalData();
-  LoggingSlot& slot = Slot();
-  if (!slot.logging) return;
-  slot.logging = false;
-  Write(OccupationSince(slot.start, asleep));
+  Slot().logging = false;
+  EndPeriod();
+}
+
+bool JobLogger::InterruptLogging(Duration asleep) {
+  const Lock lock = LockGlobalData();
+  EndPeriod(asleep);
+  const bool wasLogging = slots_[0].logging || slots_[1].logging;
+  for (LoggingSlot& slot : slots_) slot.logging = false;
+  return wasLogging;
+}
+
+void JobLogger::EndPeriod(Duration asleep) {
+  const std::optional<WeekTime> start = std::exchange(Slot().start, std::nullopt);
+  if (!start) return;
+  Write(OccupationSince(*start, asleep));
   WriteOffsets();
 }
 
@@ -259,10 +272,7 @@ void JobLogger::FinishFeature() {
   const Lock lock = LockGlobalData();
   FeatureIndexEntry* const feature = Current();
   LoggingSlot& slot = Slot();
-  if (slot.heldBack) {
-    Write(MakeFixQualityRecord(*slot.heldBack));
-    AddVertex(slot, *slot.heldBack);
-  }
+  if (slot.heldBack) AddVertex(*slot.heldBack);
   PauseLogging();
 
   if (slot.offsetsEntered) WriteOffsets();  // When logging had already paused.
@@ -301,7 +311,6 @@ bool JobLogger::RepeatLastFeature() {
   std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
   if (!values) return false;
   if (!backFromNested_) EndFeature();
-  PauseLogging();
   if (!StartFeature(typeIndex, OuterOfRepeated().has_value())) return false;
   Slot().values = std::move(*values);
   return StartLogging();

@@ -12,7 +12,8 @@
 namespace plotvista {
 
 /// Turns fixes into the features of a job. A feature is started, collects fixes while logging runs, and goes into the
-/// file with its values and geometry when it is ended. One feature can be nested in a line or area; both then collect.
+/// file with its values and geometry when it is ended. One feature can be nested in a line or area, which goes on
+/// collecting after that.
 ///
 /// `LogFix` runs on the thread of the solutions and the rest on the main thread; each takes the global data lock.
 class JobLogger {
@@ -35,8 +36,11 @@ class JobLogger {
 
   /// Without a valid fix at this moment, a new feature gets no vertices in this period.
   bool StartLogging();
-  /// `asleep` is how long the machine has just slept, when that is why.
-  void PauseLogging(Duration asleep = {});
+  /// The current feature only: an outer one still goes on after it.
+  void PauseLogging();
+  /// Has both wait for the user. `asleep` is how long the machine has just slept, when that is why. False when neither
+  /// was being logged.
+  bool InterruptLogging(Duration asleep = {});
   /// False when the feature, or its raw data, could not be stored. After a nested feature, the outer one is current
   /// again.
   bool EndFeature();
@@ -69,7 +73,6 @@ class JobLogger {
 
   std::optional<FeatureId> GetCurrentFeature() const;
   bool IsLogging() const;
-  bool IsLoggingAnyLevel() const;
   /// Since logging last started for the current feature, or it gets one at its end.
   bool HasLoggedFix() const;
   /// Whether a job for post-processing has recorded no raw data yet since then, though it can.
@@ -95,15 +98,15 @@ class JobLogger {
  private:
   struct LoggingSlot {
     std::optional<FeatureId> feature;
-    bool logging = false;
+    bool logging = false;  ///< An outer feature collects nothing while another is nested in it.
     bool fixLogged = false;
     /// The newest fix while the interval has let none through since logging last started. The feature can end with it.
     std::optional<FixRecord> heldBack;
     /// The stop (see `GetStationarySince`) at which the last vertex was taken, since logging last started.
     std::optional<int> stopOfLastVertex;
     bool resumed = false;
-    WeekTime start;
-    std::optional<int> epochsBefore;  ///< That the raw data had at the start.
+    std::optional<WeekTime> start;    ///< Of a period of logging. After a nested feature it begins with the next fix.
+    std::optional<int> epochsBefore;  ///< That the raw data had when logging last started.
     Offsets offsets;
     bool offsetsEntered = false;  ///< Since they were last written.
     AttributeValues values;
@@ -129,12 +132,15 @@ class JobLogger {
   bool CanResume(FeatureId id) const;
   /// The feature that goes on when the last one is repeated, as that is then nested in it.
   std::optional<FeatureId> OuterOfRepeated() const;
-  void TakeIntoSlot(const FeatureIndexEntry& feature, AttributeValues values);
+  void TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
-  void AddVertex(LoggingSlot& slot, const FixRecord& fix);
+  /// To the current feature, with the fix's record.
+  void AddVertex(const FixRecord& fix);
   void ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position);
   /// Ends the current feature, whose records are then still to be flushed.
   void FinishFeature();
+  /// Writes the current feature's period of logging, if there is one.
+  void EndPeriod(Duration asleep = {});
   void WriteOffsets();
 
   JobContainer& job_;

@@ -1,7 +1,5 @@
 // What the screens ask of the logger, and what they edit in it.
 
-#include <algorithm>
-
 #include "jobs/logging/job_logger.h"
 #include "platform/threads/locks.h"
 
@@ -12,11 +10,6 @@ std::optional<FeatureId> JobLogger::GetCurrentFeature() const { return Slot().fe
 bool JobLogger::IsLogging() const {
   const Lock lock = LockGlobalData();
   return Slot().logging;
-}
-
-bool JobLogger::IsLoggingAnyLevel() const {
-  const Lock lock = LockGlobalData();
-  return std::ranges::any_of(slots_, &LoggingSlot::logging);
 }
 
 bool JobLogger::HasLoggedFix() const {

@@ -66,7 +66,7 @@ bool JobLogger::CheckSpace(bool forNewFeature) {
 
 void JobLogger::Stop(StorageFailure cause) {
   const Lock lock = LockGlobalData();
-  PauseLogging();
+  InterruptLogging();
   if (!std::exchange(full_, true)) {
     file_.stream->Reserve(std::min(FreeBytesOn(file_.volume), kReservedBytes));
     UpdateLoggingMemoryFullAlarm(false);  // A survey's may still be active, but the user must hear of this one too.

@@ -111,7 +111,7 @@ bool FeatureLoggingScreen::OnKey(Key key) {
 std::string FeatureLoggingScreen::StatusLine() const {
   if (!isCurrent_) return std::string(Feature().updated ? Text(TextId::Updated) : "");
   if (job_.logger.AwaitsRawData()) return FormatPattern("%s...", {Text(TextId::PleaseWait)});
-  if (job_.logger.IsLoggingAnyLevel()) {
+  if (job_.logger.IsLogging()) {
     return std::string(Text(job_.logger.IsNested() ? TextId::LoggingNestedFeature : TextId::Logging));
   }
   return std::string(Feature().updated ? "" : Text(TextId::Pause));
@@ -121,7 +121,7 @@ std::string FeatureLoggingScreen::LengthOrTimeLine() const {
   const Lock lock = LockGlobalData();
   if (!Feature().geometry) return {};
   if (!Type().HasVertices()) {
-    if (!isCurrent_ || !job_.logger.IsLoggingAnyLevel()) return {};
+    if (!isCurrent_ || !job_.logger.IsLogging()) return {};
     const int seconds = job_.logger.TimeOnPointSeconds();
     return FormatText(TextId::TimeOnPoint, seconds / 3600, seconds / 60 % 60, seconds % 60);
   }
@@ -195,7 +195,7 @@ void EditFeature(FeatureId feature) {
   const Volume volume = job.file.volume;
   if (!AskToEndFeature()) return;
   const bool isResumed = job.logger.ResumeFeature(feature);
-  if (isResumed) job.pendingLogFeature = feature;
+  if (isResumed && !job.logger.IsLogging()) job.pendingLogFeature = feature;
   ShowCurrentFeature();
   if (!isResumed) ShowRefusedFile(TextId::CannotUpdateFile, fileName, volume);
 }

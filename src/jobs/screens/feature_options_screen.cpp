@@ -23,7 +23,7 @@ FeatureOptionsScreen::FeatureOptionsScreen(ActiveJob& job) : ActionListPopup(kAr
   JobLogger& logger = job.logger;
   const FeatureType& type = *job.FindTypeOf(logger.GetCurrentFeature());
 
-  if (type.HasVertices() && logger.IsLoggingAnyLevel()) {
+  if (type.HasVertices() && logger.IsLogging()) {
     Offer(FormatText(TextId::PauseFeature, type.name), [&logger] { logger.PauseLogging(); });
   } else if (type.HasVertices() && !logger.IsFull()) {
     Offer(FormatText(TextId::ResumeFeature, type.name), [&logger] {

@@ -38,7 +38,6 @@ void NewFeatureScreen::StartFeature(int typeIndex) {
     TheDesktop().Add<GridSetupScreen>(typeIndex);
     return;
   }
-  job_.logger.PauseLogging();
   if (job_.logger.StartFeature(typeIndex, level_ == Level::Nested)) job_.logger.StartLogging();
   if (!CloseJobIfFull()) ShowCurrentFeature();
 }

@@ -39,10 +39,10 @@ TEST_F(JobLoggerTest, AWalkWithANestedPointAndADeletionReachesTheOffice) {
   const std::vector<OfficeFeature> features = InTheOffice();
   ASSERT_EQ(features.size(), 2U);
   EXPECT_THAT(features[0].values, ElementsAre("Mill Road", "-1", "2"));
-  EXPECT_THAT(features[0].vertices, ElementsAre(Pair(990000, -4920000), Pair(990000, -4920027), Pair(990055, -4920027),
-                                                Pair(990055, -4920054)));
-  EXPECT_NEAR(features[0].length, 100, 0.01);
-  EXPECT_THAT(features[0].offsets, ElementsAre(ElementsAre(-1, 0, -2)));
+  EXPECT_THAT(features[0].vertices, ElementsAre(Pair(990000, -4920000), Pair(990000, -4920027), Pair(990055, -4920054)))
+      << "without the way to the lamp";
+  EXPECT_NEAR(features[0].length, 80, 0.01);
+  EXPECT_THAT(features[0].offsets, ElementsAre(ElementsAre(-1, 0, -2), ElementsAre(-1, 0, -2)));
   EXPECT_EQ(features[1].type, "Str Light");
   EXPECT_THAT(features[1].values, ElementsAre("2", "1", "Unknown"));
   EXPECT_THAT(features[1].offsets, ElementsAre(ElementsAre(90, 3.5, -2)));
@@ -51,7 +51,7 @@ TEST_F(JobLoggerTest, AWalkWithANestedPointAndADeletionReachesTheOffice) {
 
   Reopen();
   ASSERT_EQ(Job().container.features.Count(), 2);
-  EXPECT_EQ(Feature(0).geometry->LastPart().vertices.size(), 4U);
+  EXPECT_EQ(Feature(0).geometry->LastPart().vertices.size(), 3U);
   EXPECT_EQ(Logger().ReadFeatureRecords(Feature(1).id)->at(0), AttributeValue(MenuValue{2}));
 }
 

@@ -109,8 +109,7 @@ class FieldDayTest : public JobAppTest {
     WalkTo(45, 30);
     Screen().ExpectTexts({"Logging nested feature..."});
     Button("Done");
-    WalkTo(55, 55);
-    Option("Resume Road");
+    WalkTo(55, 60);
     WalkTo(70, 80);
     Option("Offset");
     Screen().Press(Key::Enter);
@@ -214,7 +213,7 @@ TEST_F(FieldDayTest, AJobIsLoggedRestartedEditedAndAddedTo) {
   EXPECT_THAT(light.offsets, ElementsAre(ElementsAre(45.5, 2.5, -1.25)));
   EXPECT_EQ(light.fixes.at(0).horizontalError, 1250);
   EXPECT_EQ(light.fixes.at(0).verticalError, 32767) << "the most that the file can tell";
-  EXPECT_THAT(road.vertices, ElementsAre(VertexAt(10, 0), VertexAt(40, 40), VertexAt(70, 80)));
+  EXPECT_THAT(road.vertices, ElementsAre(VertexAt(10, 0), VertexAt(40, 40), VertexAt(55, 60), VertexAt(70, 80)));
   EXPECT_THAT(road.offsets, ElementsAre(ElementsAre(1, 3, 0)));
   EXPECT_THAT(road.length, DoubleNear(100, 0.01));
   EXPECT_THAT(nested.vertices, ElementsAre(VertexAt(45, 30)));
