@@ -117,6 +117,7 @@ Application::Outcome Application::Run() {
     timer_.Run();
     WatchFiles();
     WatchPorts();
+    WatchBaseStation();
   });
   desktop_.SetCloseWork([] { TheShell().Run(CommandId::Exit); });
   desktop_.Execute();

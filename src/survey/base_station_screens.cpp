@@ -196,6 +196,11 @@ void BaseStationSetupScreen::Start() {
   SaveStoresOrWarn();
 }
 
+void StopBaseStation() {
+  TheBaseOutput().StopBaseCorrectionOutput();
+  StopDataCollection();
+}
+
 BaseStationStatusScreen::BaseStationStatusScreen() : FormScreen(TextId::BaseStationStatus) {
   AddStatusPanel(
       {{SiteField(), {TextId::StationId, [] { return std::to_string(ReadSettings(setting::BaseStationId)); }}},
@@ -215,8 +220,7 @@ bool BaseStationStatusScreen::OnKey(Key key) {
 
 void BaseStationStatusScreen::AskToStop() {
   if (!AskQuestion(TextId::AskCloseCurrentFile, TextId::BaseStation)) return;
-  TheBaseOutput().StopBaseCorrectionOutput();
-  StopDataCollection();
+  StopBaseStation();
   Destroy();
 }
 

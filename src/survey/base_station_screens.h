@@ -28,6 +28,9 @@ class BaseStationSetupScreen : public FormScreen {
   bool withBar_ = false;  ///< A rover is going to initialise on this station's bar.
 };
 
+/// With its raw data.
+void StopBaseStation();
+
 /// A running base station, which goes on when the screen is left. "Stop" ends it. Where its raw data have ended, on a
 /// full volume, the Survey key records again; the rovers notice nothing.
 class BaseStationStatusScreen : public FormScreen {

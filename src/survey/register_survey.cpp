@@ -1,5 +1,6 @@
 #include "survey/register_survey.h"
 
+#include "core/alarms/alarms.h"
 #include "receiver/recording/raw_data_recorder.h"
 #include "receiver/recording/vector_file_writer.h"
 #include "receiver/solution/base_output.h"
@@ -21,6 +22,12 @@ void OpenUnlessBaseRuns() {
   }
 }
 
+/// The next one is started where the unit stands then.
+void LeaveMark() {
+  if (auto* const status = TheDesktop().FindWindow<BaseStationStatusScreen>()) status->Destroy();
+  if (!TheDesktop().FindWindow<BaseStationSetupScreen>()) TheSurveyState().basePlan = {};
+}
+
 }  // namespace
 
 void RegisterSurvey(Shell& shell) {
@@ -40,13 +47,19 @@ void RegisterSurvey(Shell& shell) {
 }
 
 bool LeaveSurveyedPlace() {
-  SurveyState& state = TheSurveyState();
+  const SurveyState& state = TheSurveyState();
   // A rover for post-processing is initialised anew, also between two sites.
   const bool surveys = state.occupying || state.autoPointLoggingFlag || state.checkLossOfLock;
   const bool initialises = AbandonRtkInitialisation();
-  if (auto* const status = TheDesktop().FindWindow<BaseStationStatusScreen>()) status->Destroy();
-  if (!TheDesktop().FindWindow<BaseStationSetupScreen>()) state.basePlan = {};
+  LeaveMark();
   return surveys || initialises || TheBaseOutput().IsRunning();
+}
+
+void WatchBaseStation() {
+  if (!TheBaseOutput().IsCarriedOff()) return;
+  StopBaseStation();
+  LeaveMark();
+  RaiseCarriedBaseAlarm();
 }
 
 }  // namespace plotvista

@@ -13,4 +13,7 @@ void RegisterSurvey(Shell& shell);
 /// again.
 bool LeaveSurveyedPlace();
 
+/// Again and again: a base station that is carried off must not go on sending where it was.
+void WatchBaseStation();
+
 }  // namespace plotvista

@@ -296,14 +296,16 @@ TEST_F(BaseStationTest, TheBaseStaysOnItsSiteWhileSurveysGoOnFromTheirOwn) {
   Screen().Press(Key::Escape);
   AnswerYes();
 
-  for (const char* const time : {"at once", "after a restart"}) {
-    SCOPED_TRACE(time);
+  for (const bool restarts : {true, false}) {
+    SCOPED_TRACE(restarts ? "after a restart" : "at once");
+    if (restarts) {
+      Kill();
+      Begin();
+    }
     OpenFromMenu("Base Station");
     Screen().ExpectTexts({"PIL1", "+55.000m"});
     LeaveForms();
     EXPECT_EQ(ReadSettings(setting::PointName), "0002");
-    Kill();
-    Begin();
   }
   OpenFromMenu("Base Station");
   Choose({"Start"});
@@ -550,6 +552,36 @@ TEST_F(BaseStationTest, EndsWithOtherThingsOnlyWithConsent) {
   chooseMap();
   AnswerYes();
   EXPECT_FALSE(IsRunning());
+}
+
+TEST_F(BaseStationTest, StopsAloudWhenItIsCarriedOffButNotForAPoorFix) {
+  const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
+  Begin();
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1", "Start"});
+  const auto findItself = [this](double metresOff, double sigma) {
+    Screen().Advance(1s);
+    engine::SolutionRecord solution = MakeSolution({At(0, metresOff), kHeight}, SolutionIndicator::Autonomous);
+    solution.posRmsH = sigma;
+    SolutionIntake::Instance().Accept(solution);
+    Screen().Advance(1s);
+  };
+  for (const auto& [metresOff, sigma] : {std::pair{45, 2}, {300, 100}, {5, 5}}) {
+    findItself(metresOff, sigma);
+    EXPECT_TRUE(TheBaseOutput().IsRunning()) << metresOff << " m off, with a sigma of " << sigma;
+  }
+  StandAt({At(0, 0), kHeight + 80});
+  EXPECT_TRUE(TheBaseOutput().IsRunning()) << "heights are poor";
+
+  findItself(55, 2);
+  EXPECT_FALSE(TheBaseOutput().IsRunning() || TheRawDataRecorder().IsRecording());
+  ASSERT_TRUE(Screen().AdvanceUntil([this] { return Screen().Shows("moved"); }, 20s));
+  Screen().ExpectTidy("base-carried-off");
+  AcknowledgeAlarms();
+  EXPECT_FALSE(Screen().Front<BaseStationStatusScreen>());
+  OpenFromMenu("Base Station");
+  Choose({"Start"});
+  ExpectMessage("from GPS fix");
 }
 
 TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {

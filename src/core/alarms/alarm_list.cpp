@@ -64,7 +64,7 @@ std::vector<AlarmRecord> GetActiveAlarms() {
 
 bool IsUrgent(const AlarmRecord& alarm) {
   return alarm.type == AlarmType::AlarmRecordingStopped || alarm.type == AlarmType::AlarmLoggingMemoryFull ||
-         alarm.type == AlarmType::AlarmSlept;
+         alarm.type == AlarmType::AlarmStopped;
 }
 
 void PostAlarmNotice(const AlarmRecord& alarm) {

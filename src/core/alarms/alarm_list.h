@@ -33,7 +33,7 @@ enum class AlarmType {
   AlarmLoggingMemoryLow = 20,
   AlarmTooFewSatellites = 21,
   AlarmNoSdCard = 22,
-  AlarmSlept = 23,
+  AlarmStopped = 23,
 };
 
 struct AlarmRecord {

@@ -37,6 +37,11 @@ void ShowFailedCardAlarm(TextId failure) {
   ShowCardAlarm(FormatPattern("%s$%s", {Text(failure), Text(TextId::LoggingToInternal)}));
 }
 
+void RaiseStoppedAlarm(TextId cause) {
+  RemoveAlarm(AlarmType::AlarmStopped);
+  AddActiveAlarm(MakeAlarm(AlarmType::AlarmStopped, Text(TextId::Alarm), Text(cause)));
+}
+
 std::string_view PresetLabel(const Setting<int>& preset) {
   return Text(AlarmDistanceTable(ReadSettings(setting::DistanceUnit))[ReadSettings(preset)].label);
 }
@@ -122,10 +127,9 @@ void UpdateFileTransferAlarm(bool raise, std::string_view fileName) {
               std::string(fileName).append(" ").append(Text(TextId::FileTransferInProgress)));
 }
 
-void RaiseSleptAlarm() {
-  RemoveAlarm(AlarmType::AlarmSlept);
-  AddActiveAlarm(MakeAlarm(AlarmType::AlarmSlept, Text(TextId::Alarm), Text(TextId::StoppedBySleep)));
-}
+void RaiseSleptAlarm() { RaiseStoppedAlarm(TextId::StoppedBySleep); }
+
+void RaiseCarriedBaseAlarm() { RaiseStoppedAlarm(TextId::CarriedBaseStopped); }
 
 void RaiseNoSdCardAlarm() {
   if (!IsVolumePresent(Volume::Card)) return ShowCardAlarm(Text(TextId::NoCardLoggingToInternal));

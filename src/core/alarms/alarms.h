@@ -34,5 +34,7 @@ void RaiseNoSdCardAlarm();
 void RaiseFullCardAlarm();
 /// When that has ended what was under way. Shown again each time.
 void RaiseSleptAlarm();
+/// When a base station has stopped because it was carried off. Shown again each time.
+void RaiseCarriedBaseAlarm();
 
 }  // namespace plotvista

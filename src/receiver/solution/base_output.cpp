@@ -1,12 +1,18 @@
 #include "receiver/solution/base_output.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/geodesy/ellipsoid.h"
 #include "core/store/settings.h"
 #include "engine/corrections/bits/bit_fields.h"
 #include "engine/corrections/rtcm3/transport.h"
 #include "platform/registry.h"
 #include "receiver/nmea/nmea_output.h"
+#include "receiver/solution/solution_fix.h"
+#include "receiver/solution/solution_intake.h"
 #include "surveydata/antenna.h"
+#include "surveydata/local_offset.h"
 
 namespace plotvista {
 namespace {
@@ -43,12 +49,25 @@ void BaseOutput::StartBaseStationOver(const GeodeticPosition& mark) {
   engine_.ChangeAntName(type ? type->shortName : "");
   engine_.ChangeID(ReadSettings(setting::BaseStationId));
   mark_ = mark;
+  solutionAtStart_ = GetSolutionCopy();
   StartBaseCorrectionOutput();
 }
 
 std::optional<GeodeticPosition> BaseOutput::Mark() const {
   const std::lock_guard lock(mutex_);
   return mark_;
+}
+
+/// Heights are left out, as they are the first to go wrong when few satellites are in view.
+bool BaseOutput::IsCarriedOff() const {
+  constexpr double kFar = 50;    // Metres
+  constexpr double kSigmas = 5;  // Among houses, the first position after a loss may be hundreds of metres off.
+  const engine::SolutionRecord now = GetSolutionCopy();
+  const std::lock_guard lock(mutex_);
+  if (!mark_ || !solutionAtStart_.valid || !now.valid) return false;
+  const Ecef way = ToEcef(now.position - solutionAtStart_.position);
+  const LocalOffset offset = EcefDeltaToLocal(way, {now.latitude, now.longitude});
+  return std::hypot(offset.east, offset.north) > std::max(kFar, kSigmas * (solutionAtStart_.posRmsH + now.posRmsH));
 }
 
 void BaseOutput::StopBaseCorrectionOutput() {

@@ -32,6 +32,8 @@ class BaseOutput : public Singleton<BaseOutput> {
   bool IsRunning() const { return baseOutputRunning_; }
   /// Nothing unless it runs, and was started over a mark.
   std::optional<GeodeticPosition> Mark() const;
+  /// Whether the antenna has left that mark, by the unit's own position.
+  bool IsCarriedOff() const;
 
  private:
   std::shared_ptr<DataPort> RadioPort();
@@ -41,6 +43,7 @@ class BaseOutput : public Singleton<BaseOutput> {
   mutable std::recursive_mutex mutex_;  ///< held for a start or a stop
   std::atomic<bool> baseOutputRunning_ = false;
   std::optional<GeodeticPosition> mark_;
+  engine::SolutionRecord solutionAtStart_;  ///< over the mark
 
   // While it runs, these belong to the engine's base-station thread.
   std::weak_ptr<DataPort> configuredPort_;
