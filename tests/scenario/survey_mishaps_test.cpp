@@ -1491,7 +1491,7 @@ TEST_F(SurveyMishaps, TheModeThatAlwaysRecordsRepeatsTheAlarmOfAMissingAntennaBu
   ASSERT_TRUE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
   StartSurvey("Logging Point");
   Screen().Press(Key::Survey);
-  EXPECT_FALSE(WaitForAlarm("NO EXTERNAL ANTENNA", 10s));
+  EXPECT_FALSE(WaitForAlarm("NO EXTERNAL ANTENNA", 20s));
   EndSurvey();
   OpenFromMenu("Receiver Mode");
   Choose({"Receiver Mode", "Post-processing"});
