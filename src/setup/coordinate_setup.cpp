@@ -56,9 +56,13 @@ void ChooseFormat(PositionDisplay display, CoordinateFormat format) {
   const FormatDescription* const old = FindFormat(ReadSettings(Of(display, kFormat)));
   if (old && old->format == format) return;
   WriteSettings(Of(display, kFormat), format);
-  const std::optional<int> datum = FindFormat(format)->ownDatum;
-  if (datum || (old && old->ownDatum == ReadSettings(Of(display, kDatum)))) {
-    WriteSettings(Of(display, kDatum), datum.value_or(kWgs84DatumIndex));
+  const int present = ReadSettings(Of(display, kDatum));
+  bool& wasThere = UserGeodesy::Instance().hadDatumOfGrid[display == PositionDisplay::Primary ? 0 : 1];
+  if (const std::optional<int> datum = FindFormat(format)->ownDatum) {
+    wasThere = datum == present;
+    WriteSettings(Of(display, kDatum), *datum);
+  } else if (old && old->ownDatum == present && !wasThere) {
+    WriteSettings(Of(display, kDatum), kWgs84DatumIndex);
   }
 }
 

@@ -96,6 +96,8 @@ TEST_F(SetupTest, ANationalGridBringsItsOwnDatumAndTakesItAlong) {
   expectDatum("TOKYO", {"Map Datum", "TOKYO", "Format", "UTM"});
   expectDatum("TOKYO", {"Format", "Swiss", "Map Datum", "TOKYO", "Format", "Swiss"});
   expectDatum("TOKYO", {"Format", "User Grid"});
+  expectDatum("GRB36", {"Map Datum", "GRB36", "Format", "OSGB", "Format", "Lat/Lon"});
+  expectDatum("WGS84", {"Format", "Swiss", "Format", "Lat/Lon"});
 }
 
 TEST_F(SetupTest, AGridsZonesAreNamedAsItWritesThem) {

@@ -37,6 +37,8 @@ struct UserGeodesy : Singleton<UserGeodesy> {
 
   std::array<DatumRecord, 2> datums;
   std::array<UserGridRecord, 2> grids;
+  /// The user had chosen the datum of the national grid before the grid itself. Until the program ends.
+  std::array<bool, 2> hadDatumOfGrid{};
 };
 
 }  // namespace plotvista
