@@ -26,6 +26,8 @@ namespace {
 constexpr std::chrono::minutes kTimeOnBar{5};
 /// From the arrival to the site's first solution. After ten seconds without corrections the engine gives one without.
 constexpr std::chrono::seconds kLongestWait{15};
+/// For so long after LOG the pole is still being set up. A time on site that is no longer is for points on the way.
+constexpr std::chrono::seconds kSettingUp{2};
 
 bool IsFixed(const engine::SolutionRecord& solution) {
   return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
@@ -68,8 +70,12 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
   // Out of fast mode, a late base station's epochs from before the arrival come first.
   const engine::SolutionRecord solution = GetSolutionCopy();
-  const bool waits = plan_.realTime && spent < kLongestWait && solution.valid && !IsOfSite(solution);
-  return std::max<Duration>(left, waits ? std::chrono::seconds(1) : Duration::zero());
+  const bool isLate = plan_.realTime && spent < kLongestWait && solution.valid && !IsOfSite(solution);
+  // A hand or a gust moves the antenna for a moment, and a point is taken where it stands.
+  constexpr std::chrono::seconds kLongestSway{5};
+  const bool sways = *timeOnSite_ > kSettingUp && spent < *timeOnSite_ + kLongestSway && solution.valid &&
+                     solution.speedOverGround > kSlowestMotion;
+  return std::max<Duration>(left, isLate || sways ? std::chrono::seconds(1) : Duration::zero());
 }
 
 Duration SurveySession::Elapsed() const {
@@ -137,6 +143,7 @@ Result<void> SurveySession::Begin() {
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = GetGpsTime();
+  stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
   if (plan_.realTime && activity_ == Activity::Tracing) {
@@ -182,24 +189,24 @@ void SurveySession::SecureLine() {
   }
 }
 
-void SurveySession::CheckFix() {
+void SurveySession::FollowSolution() {
   const engine::SolutionRecord solution = GetSolutionCopy();
-  if (!plan_.realTime || !solution.valid) return;
+  if (!solution.valid) return;
   const WeekTime now{solution.wn, solution.tow};
+  constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
+  if (std::exchange(solvedAt_, now) != now) {
+    const bool walks = now - begunAtGpsTime_ > ToSeconds(kSettingUp) && solution.speedOverGround > kWalking;
+    stepsOff_ = walks ? stepsOff_ + 1 : 0;
+  }
+  if (!plan_.realTime) return;
   if (IsFixed(solution)) lastFixedAt_ = now;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
   if (activity_ == Activity::Tracing) UpdateLossOfLockAlarm(lastFixedAt_ && now - *lastFixedAt_ > kLongestLapse);
 }
 
 bool SurveySession::IsCarriedOff() const {
-  // For so long after LOG the pole is still being set up. A time on site that is no longer is for points on the way.
-  constexpr std::chrono::seconds kSettingUp{2};
-  constexpr double kWalking = 0.7;  // m/s. A pole that is set again is slower; but at the end it has to stand.
-  const engine::SolutionRecord solution = GetSolutionCopy();
-  if (!timeOnSite_ || *timeOnSite_ <= kSettingUp || !solution.valid) return false;
-  const double age = WeekTime{solution.wn, solution.tow} - begunAtGpsTime_;
-  const double fastest = TimeLeft() == Duration::zero() ? kSlowestMotion : kWalking;
-  return age > ToSeconds(kSettingUp) && solution.speedOverGround > fastest;
+  // Among trees, or from a base station that seldom sends, a single speed may be wrong.
+  return timeOnSite_ > kSettingUp && stepsOff_ > 1;
 }
 
 Result<void> SurveySession::Complete() {

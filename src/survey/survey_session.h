@@ -48,7 +48,7 @@ class SurveySession {
   void UpdateSitesOfLine();
   /// The same, also while travelling: a survey that has been fixed is meant to be. Nobody watches a line's quality, so
   /// it is an alarm when automatic points have no fix.
-  void CheckFix();
+  void FollowSolution();
   /// Whether the antenna is leaving its mark before the time is over.
   bool IsCarriedOff() const;
   /// When no time is left, or the antenna is carried off. Unless it is, stores the point and goes on to the next site
@@ -73,6 +73,7 @@ class SurveySession {
   Activity activity_ = Activity::Travelling;
   std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
   std::optional<WeekTime> lastFixedAt_;
+  WeekTime solvedAt_;
   bool closed_ = false;
 
   // Of the present activity.
@@ -82,6 +83,7 @@ class SurveySession {
   double antennaHeight_ = 0;
   Duration begunAt_{};
   WeekTime begunAtGpsTime_;
+  int stepsOff_ = 0;  ///< so many of the latest solutions are at a walk
   std::optional<Duration> reservedAt_;
   std::optional<Duration> timeOnSite_;
   Duration elapsedAtEnd_{};

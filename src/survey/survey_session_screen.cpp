@@ -137,7 +137,7 @@ void SurveySessionScreen::Watch() {
 void SurveySessionScreen::CheckActivity() {
   if (!session_.IsLogging()) session_.Interrupt();
   session_.UpdateSitesOfLine();
-  session_.CheckFix();
+  session_.FollowSolution();
   const bool isOver = session_.TimeLeft() == Duration::zero() || session_.IsCarriedOff();
   const Result<void> completed = isOver ? session_.Complete() : Result<void>();
   if (isOver && completed && BeepsForAlarms(ReadSettings(setting::BeeperMode))) Beep();

@@ -302,10 +302,13 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, SurveyOccupationTest,
-                         testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2}, false},
-                                         Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4}, false},
+                         testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
+                                         Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
                                          Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0}, true},
-                                         Occupation{"PoleSetAgain", 5, {0, 0, 0, 0.4, 0}, true},
+                                         Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
+                                         Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
+                                         Occupation{
+                                             "NeverStill", 4, {0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4}, true},
                                          Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
                          [](const auto& test) { return test.param.name; });
 
