@@ -4,7 +4,7 @@
 #include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
 #include "core/navigate/navigation.h"
-#include "core/store/fix_record.h"
+#include "core/store/fix_store.h"
 #include "core/store/waypoint_store.h"
 #include "core/values/lengths.h"
 #include "platform/time/device_clock.h"
@@ -104,6 +104,11 @@ bool SurveySession::IsLogging() const {
   if (activity_ == Activity::Travelling) return false;
   if (!plan_.realTime) return TheRawDataRecorder().EndedSessionCount() == sessionsBefore_;
   return TheVectorFile().FileName() && (activity_ != Activity::Tracing || TheSurveyState().autoPointLoggingFlag);
+}
+
+bool SurveySession::IsPointDue() const {
+  const bool isMeasured = GetSolutionCopy().valid && (plan_.realTime || IsExternalAntennaConnected());
+  return activity_ == Activity::Occupying && timeOnSite_ && isMeasured;
 }
 
 bool SurveySession::AwaitsInitialisation() const {

@@ -39,6 +39,8 @@ class SurveySession {
   double AntennaHeight() const;
   /// False when the activity's data have nowhere to go any more, of which an alarm has told.
   bool IsLogging() const;
+  /// Whether the activity will end with a stored point if the antenna stays.
+  bool IsPointDue() const;
   /// Whether `Begin` is going to initialise.
   bool AwaitsInitialisation() const;
 

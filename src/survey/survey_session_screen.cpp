@@ -163,8 +163,9 @@ void SurveySessionScreen::ChooseTarget() {
 
 void SurveySessionScreen::AskToEnd() {
   // A point is stored at its end alone. Who does not want it cancels it first.
-  if (session_.Doing() == Activity::Occupying && session_.TimeLeft()) {
-    return ShowMessage(TextId::PleaseWait, TextId::Attention, kUntilDismissed, [this] { return IsTravelling(); });
+  if (session_.IsPointDue()) {
+    return ShowMessage(TextId::PleaseWait, TextId::Attention, kUntilDismissed,
+                       [this] { return !session_.IsPointDue(); });
   }
   if (!AskQuestion(TextId::AskCloseCurrentFile, TextId::Survey)) return;
   const Result<void> closed = session_.Close();

@@ -332,6 +332,18 @@ TEST_F(SurveyTest, DoneWaitsForThePointThatIsBeingLogged) {
   }
 }
 
+TEST_F(SurveyTest, DoneWaitsForNoPointWithoutItsAntenna) {
+  StartSurvey(ReceiverMode::Navigation, SurveyKind::StopAndGo);
+  screen.Choose("Log");
+  Stand(3s);
+  screen.Choose("Done");
+  SetExternalAntennaConnected(false);
+  screen.Advance(1s);
+  EXPECT_FALSE(screen.Shows("Please wait"));
+  EndSurvey();
+  EXPECT_FALSE(TheSurveyState().sessionOpen);
+}
+
 TEST_F(SurveyTest, EachPointWithoutTheFixThatTheSurveyHadIsReported) {
   SetMode(ReceiverMode::RealTime, SurveyKind::LoggingPoint);
   Solve(SolutionIndicator::Differential);
