@@ -151,12 +151,13 @@ void KitDesktop::Translate(const DisplayEvent& event) {
       break;
     case Kind::KeyDown:
       if (keys_.KeyRepeatCount() == 0) inputTime_ += event.pause;
+      latestEnter_.age += event.pause;
       [[fallthrough]];
     case Kind::Character:
     case Kind::KeyUp:
       sinceInput_ = {};
       if (const Key key = keys_.Translate(event, inputPanel_.SipShown());
-          key != Key::None && !(key == Key::Enter && IsStrayEnter(event.pause))) {
+          key != Key::None && !(key == Key::Enter && IsStrayEnter())) {
         latestExpired_ = {};  // The next key comes from who has seen what this one does.
         PostKey(key);
       }
@@ -212,12 +213,11 @@ bool KitDesktop::MayTapAgain(Point point) {
          !target.area.Union(Around(latestPress_.point, kSlip)).Contains(point);
 }
 
-bool KitDesktop::IsStrayEnter(std::chrono::milliseconds pause) {
+bool KitDesktop::IsStrayEnter() {
   if (latestExpired_.age < kTimeToNotice) return true;
   KitWidget* const focus = Focus();
   const std::string meaning = focus ? focus->MeaningOfEnter() : std::string();
   const bool isSame = focus == latestEnter_.focus.Get() && meaning == latestEnter_.meaning;
-  latestEnter_.age += pause;
   if (latestEnter_.age < kTimeToNotice && !isSame) return true;
   latestEnter_ = {focus ? KitRef<KitWidget>(*focus) : KitRef<KitWidget>(), meaning};
   return false;

@@ -118,7 +118,7 @@ class KitDesktop : public Singleton<KitDesktop> {
   bool MayTapAgain(Point point);
   /// Whether Enter is meant for a window that has just closed by itself; or, on a keypad, is the second tap of a double
   /// tap, and would do something else than the first.
-  bool IsStrayEnter(std::chrono::milliseconds pause);
+  bool IsStrayEnter();
   void PenDown(Point point);
   void PenMove(Point point);
   void PenUp(Point point);

@@ -183,11 +183,14 @@ TEST_F(DesktopThreads, TheSecondTapOfADoubleTapIsOnlyForWhatTheFirstOneHit) {
   screen.Press(Key::Enter);
   screen.PressAgain(Key::Enter);
   EXPECT_THAT(Taken(), ElementsAre("next", "next"));
+  screen.PressAgain(Key::Up, 400ms);  // On the keyboard, with the other hand.
+  screen.PressAgain(Key::Enter);
+  EXPECT_TRUE(logging);
 
   // Nor does a row lose a quick tap because the one beside it has changed.
   screen.Tap(place);
   screen.TapAgain(beside);
-  EXPECT_TRUE(logging);
+  EXPECT_FALSE(logging);
   EXPECT_THAT(Taken(), ElementsAre("next"));
 }
 
