@@ -159,6 +159,8 @@ TEST_F(Popups, QuickTapsOnAKeyActOnWhatTheUserHasSeen) {
   for (int i = 0; i < 9; ++i) screen.PressAgain(Key::Escape);  // The first of them closes the lower dialog.
   EXPECT_THAT(answers, testing::IsEmpty());
   screen.PressAgain(Key::Escape, 400ms);
+  screen.Do([] { ShowMessage("An interruption", ""); });
+  for (const auto pause : {400ms, 100ms}) screen.PressAgain(Key::Escape, pause);
   EXPECT_THAT(answers, ElementsAre(false));
   screen.PressAgain(Key::NextPage);
   screen.Press(Key::Enter);

@@ -31,8 +31,7 @@ std::string CutLines(std::string_view text, std::size_t length) {
 MessageDialog::MessageDialog(Rect bounds, KitText title, int cancelChoice)
     : KitDecoratedWindow(bounds, Frame::Thick),
       choice_(cancelChoice),
-      interruptsTyping_(TheDesktop().InputPanel().SipShown()),
-      latestCancel_(TheDesktop().InputTime()) {
+      interruptsTyping_(TheDesktop().InputPanel().SipShown()) {
   if (!title.Get().empty()) AddTitle(std::move(title), false, Align::Centre);
 }
 
@@ -71,6 +70,8 @@ bool MessageDialog::OnKey(Key key) {
 void MessageDialog::OnRefresh() {
   if (countdown_ && --*countdown_ < 1) Expire();
 }
+
+void MessageDialog::OnFocusGained() { latestCancel_ = TheDesktop().InputTime(); }
 
 void ShowMessage(const KitText& text, KitText title, int countdown, std::function<bool()> isOver) {
   constexpr int kOk = 0;

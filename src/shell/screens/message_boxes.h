@@ -60,11 +60,12 @@ class MessageDialog : public KitDecoratedWindow {
 
   bool OnKey(Key key) override;
   void OnRefresh() override;
+  void OnFocusGained() override;
 
  private:
   int choice_;
   const bool interruptsTyping_;
-  std::chrono::milliseconds latestCancel_;  ///< or the opening, by `KitDesktop::InputTime`
+  std::chrono::milliseconds latestCancel_{};  ///< or when it came in sight, by `KitDesktop::InputTime`
   std::optional<int> countdown_;
 };
 
