@@ -98,8 +98,9 @@ void FeatureLoggingScreen::AddViewButtons() {
 }
 
 bool FeatureLoggingScreen::OnKey(Key key) {
-  // The way on from the attributes leads to what stores them, past "Log", which would move the feature.
-  if (key == Key::Down && done_ && !done_->HasFocus()) {
+  // The way on from the attributes leads to what stores them, past "Log", which would move the feature. A point of a
+  // grid is still to be logged.
+  if (key == Key::Down && done_ && !done_->HasFocus() && Type().shape != FeatureShape::Grid) {
     done_->TakeFocus();
     return true;
   }

@@ -465,7 +465,7 @@ TEST_F(FieldDayTest, AGridIsWalkedPointByPoint) {
       Screen().Refresh(kUntilRead);
       Screen().ExpectTexts({"Soil dpth?"});
       Button("Yes");
-      Button("Log");
+      Screen().Press({Key::Down, Key::Enter});  // From the attribute on to "Log".
     }
     WalkTo(north + 3, east);
     Row("Depth 0");
