@@ -192,10 +192,11 @@ void JobView::DrawFeatures(MapPainter& painter, const MapWorld& world, WaypointI
 
 void SelectFeatureAt(ActiveJob& job, const MapWorld& world, Point pixel) {
   const Lock lock = LockGlobalData();
+  const VertexProjection projection(world);
   std::optional<FeatureId> point, line;
   double toPoint = kReachOfPoints * kReachOfPoints, toLine = kReach * kReach;
   for (const FeatureIndexEntry& feature : job.container.features.Entries()) {
-    if (!IsShown(job, feature)) continue;
+    if (!IsShown(job, feature) || !IsGeometryVisible(*feature.geometry, projection)) continue;
     const double distance = DistanceSquared(world, pixel, *feature.geometry);
     if (feature.geometry->GetKind() != FeatureShape::Point) {
       if (distance > toLine) continue;
