@@ -70,7 +70,8 @@ CursorInfo InspectUnderCursor(MapWorld& world, Point pixel, const std::optional<
   if (const auto feature = selectJobFeature ? selectJobFeature(world, pixel) : std::nullopt) {
     info.names = {feature->type};
     info.pointObject = feature->position;
-    info.waypoints.clear();
+    // A road or an area is no place to go to, but a waypoint on it is.
+    if (feature->position) info.waypoints.clear();
     info.onJobFeature = true;
   }
   if (info.names.empty()) info.elevation = ReliefElevationAtPixel(world, pixel);

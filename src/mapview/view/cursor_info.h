@@ -12,7 +12,7 @@ struct CursorInfo {
   std::optional<MapObject> profileObject;  ///< A road on terrain, whose elevation profile can be shown.
 
   // Only under the cursor
-  std::vector<int> waypoints;      ///< Their slots; none on a feature of the job.
+  std::vector<int> waypoints;      ///< Their slots; none on a point of the job.
   bool onJobFeature = false;       ///< The job has selected it.
   std::optional<float> elevation;  ///< Metres; only where there is no name.
 

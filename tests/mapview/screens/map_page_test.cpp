@@ -192,19 +192,27 @@ TEST_F(MapPageTest, AGoToLeadsToTheNearestWaypointAndToNoneThatIsHidden) {
   }
 }
 
-TEST_F(MapPageTest, AGoToOnAJobFeatureLeadsToNoneOfItsNeighbours) {
+TEST_F(MapPageTest, AGoToOnAJobFeatureLeadsToItsPointOrToTheWaypointOnItsLine) {
   Open();
   AddTestWaypoint("POST", kMuseum);
-  std::optional<LatLon> hydrant = Offset(kMuseum, 5, 5);
-  plugins.selectJobFeature = [&](const MapWorld&, Point) { return PickedJobFeature{"Hydrant", hydrant}; };
+  std::optional<LatLon> point;
+  plugins.selectJobFeature = [&](const MapWorld&, Point) { return PickedJobFeature{"Feature", point}; };
   screen.Tap(PixelOf(kMuseum) + Point{3, 3});
-  const LatLon cursor = view->GetActiveViewPosition();
-  for (const LatLon wanted : {*hydrant, cursor}) {
-    FromMenu({"Goto"});
-    EXPECT_EQ(FormatDestinationText(), "To:Hydrant");
-    EXPECT_LT(ComputeDistanceBearing(GetWaypoint(*GetTargetWaypoint())->position, wanted).length, 1);
-    hydrant.reset();  // Now as for a line
+  const LatLon hydrant = Offset(kMuseum, 5, 5), cursor = view->GetActiveViewPosition();
+  const struct {
+    std::optional<LatLon> point;
+    bool showsWaypoints;
+    const char* destination;
+    LatLon wanted;
+  } cases[] = {
+      {hydrant, true, "To:Feature", hydrant}, {{}, true, "To:POST", kMuseum}, {{}, false, "To:Feature", cursor}};
+  for (const auto& [where, showsWaypoints, destination, wanted] : cases) {
+    point = where;
+    WriteSettings(setting::ShowWaypoints, showsWaypoints);
     screen.Press({Key::Up, Key::Down});
+    FromMenu({"Goto"});
+    EXPECT_EQ(FormatDestinationText(), destination);
+    EXPECT_LT(ComputeDistanceBearing(GetWaypoint(*GetTargetWaypoint())->position, wanted).length, 1);
   }
 }
 
