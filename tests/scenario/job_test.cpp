@@ -374,6 +374,7 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
       {"deleted", nothing, choose("Delete Str Light"), true},
       {"repeated", nothing,
        [](FedUnit& unit) {
+         unit.PressDone();
          for (int light = 0; light < 2; ++light) {
            unit.OpenFromMenu("Repeat Feature");
            unit.StandAt({FedUnit::At(15, 0), 60});
@@ -421,6 +422,37 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
     EXPECT_EQ(road.fixes.size(), road.vertices.size());
     EXPECT_NEAR(road.length, goesOn ? 40 : 10, 0.1);
     EXPECT_NEAR(road.occupied, goesOn ? 8 : 3, 1);
+  }
+}
+
+TEST(JobScenario, ARoadGoesOnToANestedPointThatIsBegunBeforeTheLastOneIsLeft) {
+  FedUnit unit;
+  unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Road"});
+  Walk(unit, 0, 3);
+  unit.Screen().TapText("Options");
+  unit.Choose({"Nest Feature", "Str Light"});
+  Walk(unit, 3, 4);
+  for (const int light : {4, 8}) {
+    unit.OpenFromMenu("Repeat Feature");
+    Walk(unit, light, light + 4);
+  }
+  unit.PressDone();
+  Walk(unit, 12, 14);
+  unit.PressDone();
+
+  const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+  ASSERT_EQ(features.size(), 4u);
+  ASSERT_EQ(features[0].vertices.size(), 13u) << "all but the first light's";
+  EXPECT_EQ(features[0].fixes.size(), 13u);
+  EXPECT_NEAR(features[0].length, 65, 0.1);
+  EXPECT_NEAR(features[0].occupied, 13, 2);
+  for (const int light : {2, 3}) {
+    EXPECT_EQ(features[light].fixes.size(), 4u);
+    EXPECT_EQ(features[light].vertices, std::vector{features[0].vertices[4 * light - 2]});
   }
 }
 

@@ -181,7 +181,8 @@ void JobLogger::LogFix() {
   if (!slot.start) slot.start = GetGpsTimeFloat();
   ++timeOnPointSeconds_;
   sampler_.Follow(*fix);
-  if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) {
+  const bool isDue = sampler_.Take(*fix);
+  if (!isDue && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
     if (slot.heldBack) slot.heldBack = fix;
     return;
   }
@@ -189,14 +190,21 @@ void JobLogger::LogFix() {
   const double sinceStart = fix->time - *slot.start;
   slot.fixLogged |= slot.heldBack || (sinceStart >= 0 && sinceStart < kSecondsPerWeek);
   slot.heldBack.reset();
-  AddVertex(*fix);
+  AddVertex(slot, *fix);
+  if (LoggingSlot& outer = slots_[0]; slot.begunOnTheWay && outer.logging && isDue) {
+    if (!outer.start) outer.start = GetGpsTimeFloat();
+    file_.stream->Write(job_.MarkerOf(*job_.features.Find(outer.feature)));
+    AddVertex(outer, *fix);
+    outer.fixLogged = true;
+    outer.heldBack.reset();
+    file_.stream->Write(job_.MarkerOf(*feature));
+  }
   CheckSpace(false);
 }
 
-void JobLogger::AddVertex(const FixRecord& fix) {
-  Write(MakeFixQualityRecord(fix));
-  LoggingSlot& slot = Slot();
-  std::optional<FeatureGeometry>& geometry = Current()->geometry;
+void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
+  Write(slot, MakeFixQualityRecord(fix));
+  std::optional<FeatureGeometry>& geometry = job_.features.Find(slot.feature)->geometry;
   if (!geometry) return;
   if (geometry->GetKind() == FeatureShape::Point) {
     geometry->MoveLastVertex(ToJobVertex(fix.position));
@@ -237,14 +245,17 @@ bool JobLogger::InterruptLogging(Duration asleep) {
   const Lock lock = LockGlobalData();
   EndPeriod(asleep);
   const bool wasLogging = slots_[0].logging || slots_[1].logging;
-  for (LoggingSlot& slot : slots_) slot.logging = false;
+  for (LoggingSlot& slot : slots_) {
+    slot.logging = false;
+    slot.start.reset();
+  }
   return wasLogging;
 }
 
 void JobLogger::EndPeriod(Duration asleep) {
   const std::optional<WeekTime> start = std::exchange(Slot().start, std::nullopt);
   if (!start) return;
-  Write(OccupationSince(*start, asleep));
+  Write(Slot(), OccupationSince(*start, asleep));
   WriteOffsets();
 }
 
@@ -252,7 +263,7 @@ void JobLogger::WriteOffsets() {
   LoggingSlot& slot = Slot();
   const auto write = [this, &slot](const auto& offset) {
     // That there is none is worth a record only when the user says so.
-    if (slot.offsetsEntered || offset.horizontal != 0 || offset.vertical != 0) Write(offset);
+    if (slot.offsetsEntered || offset.horizontal != 0 || offset.vertical != 0) Write(slot, offset);
   };
   if (job_.TypeOf(*Current()).HasVertices()) {
     write(slot.offsets.line);
@@ -272,7 +283,7 @@ void JobLogger::FinishFeature() {
   const Lock lock = LockGlobalData();
   FeatureIndexEntry* const feature = Current();
   LoggingSlot& slot = Slot();
-  if (slot.heldBack) AddVertex(*slot.heldBack);
+  if (slot.heldBack) AddVertex(slot, *slot.heldBack);
   PauseLogging();
 
   if (slot.offsetsEntered) WriteOffsets();  // When logging had already paused.
@@ -310,9 +321,11 @@ bool JobLogger::RepeatLastFeature() {
   const int typeIndex = last.typeIndex;
   std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
   if (!values) return false;
+  const bool isBegunOnTheWay = IsNested() && job_.types[typeIndex].shape == FeatureShape::Point;
   if (!backFromNested_) EndFeature();
   if (!StartFeature(typeIndex, OuterOfRepeated().has_value())) return false;
   Slot().values = std::move(*values);
+  Slot().begunOnTheWay = isBegunOnTheWay;
   return StartLogging();
 }
 

@@ -99,6 +99,8 @@ class JobLogger {
   struct LoggingSlot {
     std::optional<FeatureId> feature;
     bool logging = false;  ///< An outer feature collects nothing while another is nested in it.
+    /// A nested point that was begun before the last one was left. Here the outer feature collects the way, too.
+    bool begunOnTheWay = false;
     bool fixLogged = false;
     /// The newest fix while the interval has let none through since logging last started. The feature can end with it.
     std::optional<FixRecord> heldBack;
@@ -122,8 +124,8 @@ class JobLogger {
   bool CheckSpace(bool forNewFeature);
   void Stop(StorageFailure cause);
   bool HasRoomAgain() const;
-  /// Of the current feature.
-  void Write(JobRecord record);
+  /// Of the feature whose marker came last.
+  void Write(LoggingSlot& slot, JobRecord record);
   /// Null for a feature that is stored.
   const LoggingSlot* FindUnstored(const FeatureIndexEntry& feature) const;
   /// Into another file.
@@ -134,8 +136,8 @@ class JobLogger {
   std::optional<FeatureId> OuterOfRepeated() const;
   void TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
-  /// To the current feature, with the fix's record.
-  void AddVertex(const FixRecord& fix);
+  /// With the fix's record.
+  void AddVertex(LoggingSlot& slot, const FixRecord& fix);
   void ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position);
   /// Ends the current feature, whose records are then still to be flushed.
   void FinishFeature();

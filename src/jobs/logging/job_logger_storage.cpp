@@ -26,8 +26,8 @@ std::uint64_t FreeBytesOn(Volume volume) { return QueryVolumeSpace(volume).value
 
 }  // namespace
 
-void JobLogger::Write(JobRecord record) {
-  Bytes& records = Slot().records;
+void JobLogger::Write(LoggingSlot& slot, JobRecord record) {
+  Bytes& records = slot.records;
   const std::size_t before = records.size();
   WriteJobRecord(std::move(record), records);
   file_.stream->Write(ByteSpan(records).subspan(before));
