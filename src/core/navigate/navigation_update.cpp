@@ -92,34 +92,34 @@ struct Approach {
   double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
 };
 
-/// Whether the unit still moves along the leg rather than the next. Both courses here lead away from the turn.
+/// Whether the unit still moves along the leg rather than the next, or stands and did so before. Both courses here lead
+/// away from the turn.
 bool MovesAlong(const RouteLeg& leg, const RouteLeg& next, const VelocityRecord& velocity) {
-  return velocity.speed >= kSlowestForEstimates && velocity.course &&
+  return !velocity.course ||
          std::cos(*velocity.course - leg.reverseCourse) + std::cos(*velocity.course - next.initialCourse) < 0;
 }
 
-/// A leg ends at the line square to it. Once the unit no longer moves along it, it ends sooner: when the unit goes away
-/// from the target after having been there, or, where it cuts the turn by far, at the bisector of the two legs. On a
-/// road that leads back beside the leg the bisector is within the noise of the fixes, so it counts only well off the
-/// leg.
+/// A leg ends at the line square to it. Once the unit no longer moves along it, it ends sooner, but not in its first
+/// third, where the unit may still be about to set out: when the unit goes away from the target after having been
+/// there, or, where it cuts the turn by far, at the bisector of the two legs. On a road that leads back beside the leg
+/// the bisector is within the noise of the fixes, so it counts only well off the leg.
 bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
   constexpr double kSharpTurn = ToRadians(15);  // From the leg to the bisector
   constexpr float kAtPoint = 20;                // Metres; the noise is less.
-  constexpr float kAroundPoint = 60;            // A sharp turn may be cut there, and steps to and fro mean nothing.
+  constexpr float kAtSharpTurn = 60;            // It may be cut there.
   constexpr float kAway = 5;
   const double off = WrapToPi(approach.OffAngle());
   if (std::abs(off) > kHalfPi) return true;
   const float distance = approach.toTarget.length;
-  const bool isAtStart = approach.fromStart < std::min(kAtPoint, distance);
-  if (!next || isAtStart) return false;
+  if (!next || approach.fromStart < distance / 2) return false;
 
   approach.nearest = std::min(approach.nearest, distance);
   if (MovesAlong(approach.leg, *next, velocity)) return false;
   const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
-  const bool wasThere = approach.nearest < (std::abs(bisector) < kSharpTurn ? kAroundPoint : kAtPoint);
+  const bool wasThere = approach.nearest < (std::abs(bisector) < kSharpTurn ? kAtSharpTurn : kAtPoint);
   if (wasThere && distance > approach.nearest + kAway) return true;
   const bool isInside = bisector > 0 ? off >= bisector : off <= bisector;
-  return isInside && distance * std::sin(std::abs(off)) > kAtPoint && approach.fromStart > kAroundPoint;
+  return isInside && distance * std::sin(std::abs(off)) > kAtPoint;
 }
 
 /// A visit ends well outside the alarm's distance, so that a unit at its very edge sounds the alarm once.

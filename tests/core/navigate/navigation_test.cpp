@@ -96,6 +96,7 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
   struct Step {
     double north, east;  ///< of the turning point, to which the leg leads northwards
     double course;
+    float speed = 1;
   };
   const struct {
     const char* name;
@@ -110,7 +111,10 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
       {"still at the target", 1000, 180, {{-8, 0, 0}, {-12, 0, 180}}, false},
       {"a bend of the road across the bisector", 1000, 120, {{-300, 220, 50}}, false},
       {"the noise of the fixes at the start of a short leg", 40, 150, {{-40, 0, 0}, {-38, 12, 150}}, false},
-      {"back from a leg that is shorter than the noise", 3, 180, {{-2, 0, 0}, {-25, 0, 180}, {-35, 0, 180}}, true}};
+      {"back from a leg that is shorter than the noise", 3, 180, {{-2, 0, 0}, {-25, 0, 180}, {-35, 0, 180}}, true},
+      {"back past the start of a leg of a few metres", 8, 170, {{-1, 0, 0}, {-17, 1, 170}}, true},
+      {"a rest short of the turn", 1000, 180, {{-40, 0, 0}, {-50, 3, 0, 0.05}}, false},
+      {"a loop of the road on the way out", 1000, 165, {{-990, 0, 0}, {-900, 150, 100}}, false}};
   for (const LatLon turnPoint : {kHome, Degrees(-75, 180)}) {
     for (const auto& [name, length, turn, steps, passed] : cases) {
       SCOPED_TRACE(name);
@@ -120,7 +124,7 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
       AddTestRoute(0, {home, north, end});
       StartRouteNavigation(0);
       for (const Step& step : steps) {
-        DeliverFix(Offset(turnPoint, step.north, step.east), 1, static_cast<float>(ToRadians(step.course)));
+        DeliverFix(Offset(turnPoint, step.north, step.east), step.speed, static_cast<float>(ToRadians(step.course)));
       }
       EXPECT_EQ(GetNavigationData()->leg, passed ? 1 : 0);
 
