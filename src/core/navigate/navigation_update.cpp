@@ -95,7 +95,7 @@ struct Approach {
 /// Whether the unit still moves along the leg rather than the next, or stands and did so before. Both courses here lead
 /// away from the turn.
 bool MovesAlong(const RouteLeg& leg, const RouteLeg& next, const VelocityRecord& velocity) {
-  return !velocity.course ||
+  return velocity.course &&
          std::cos(*velocity.course - leg.reverseCourse) + std::cos(*velocity.course - next.initialCourse) < 0;
 }
 
@@ -107,7 +107,7 @@ bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const Ve
   constexpr double kSharpTurn = ToRadians(15);  // From the leg to the bisector
   constexpr float kAtPoint = 20;                // Metres; the noise is less.
   constexpr float kAtSharpTurn = 60;            // It may be cut there.
-  constexpr float kAway = 5;
+  constexpr float kAway = 5;                    // More where it turned farther off: it may have had a rest there.
   const double off = WrapToPi(approach.OffAngle());
   if (std::abs(off) > kHalfPi) return true;
   const float distance = approach.toTarget.length;
@@ -117,7 +117,7 @@ bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const Ve
   if (MovesAlong(approach.leg, *next, velocity)) return false;
   const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
   const bool wasThere = approach.nearest < (std::abs(bisector) < kSharpTurn ? kAtSharpTurn : kAtPoint);
-  if (wasThere && distance > approach.nearest + kAway) return true;
+  if (wasThere && distance > approach.nearest + std::max(kAway, approach.nearest / 3)) return true;
   const bool isInside = bisector > 0 ? off >= bisector : off <= bisector;
   return isInside && distance * std::sin(std::abs(off)) > kAtPoint;
 }

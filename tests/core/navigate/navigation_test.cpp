@@ -105,7 +105,7 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
     std::vector<Step> steps;
     bool passed;
   } cases[] = {
-      {"back along the same road, from just short of its end", 1000, 180, {{-40, 3, 0}, {-50, 3, 180}}, true},
+      {"back along the same road, from just short of its end", 1000, 180, {{-40, 3, 0}, {-60, 3, 180}}, true},
       {"back for something", 1000, 180, {{-100, 3, 0}, {-300, 3, 180}}, false},
       {"on by a road that first leads back", 1000, 90, {{-8, 0, 0}, {-25, -5, 190}}, true},
       {"still at the target", 1000, 180, {{-8, 0, 0}, {-12, 0, 180}}, false},
@@ -113,7 +113,8 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
       {"the noise of the fixes at the start of a short leg", 40, 150, {{-40, 0, 0}, {-38, 12, 150}}, false},
       {"back from a leg that is shorter than the noise", 3, 180, {{-2, 0, 0}, {-25, 0, 180}, {-35, 0, 180}}, true},
       {"back past the start of a leg of a few metres", 8, 170, {{-1, 0, 0}, {-17, 1, 170}}, true},
-      {"a rest short of the turn", 1000, 180, {{-40, 0, 0}, {-50, 3, 0, 0.05}}, false},
+      {"a rest short of the turn", 1000, 180, {{-40, 0, 0}, {-60, 3, 0, 0.05}}, false},
+      {"some steps during it", 1000, 180, {{-40, 0, 0}, {-50, 3, 180}}, false},
       {"a loop of the road on the way out", 1000, 165, {{-990, 0, 0}, {-900, 150, 100}}, false}};
   for (const LatLon turnPoint : {kHome, Degrees(-75, 180)}) {
     for (const auto& [name, length, turn, steps, passed] : cases) {
