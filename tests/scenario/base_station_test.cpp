@@ -559,21 +559,29 @@ TEST_F(BaseStationTest, StopsAloudWhenItIsCarriedOffButNotForAPoorFix) {
   Begin();
   OpenFromMenu("Base Station");
   Choose({"Control Point", "PIL1", "Start"});
-  const auto findItself = [this](double metresOff, double sigma) {
-    Screen().Advance(1s);
+  const auto findItself = [this](double metresOff, double sigma, double speed, std::chrono::minutes time = 0min) {
     engine::SolutionRecord solution = MakeSolution({At(0, metresOff), kHeight}, SolutionIndicator::Autonomous);
     solution.posRmsH = sigma;
+    solution.speedOverGround = speed;
     SolutionIntake::Instance().Accept(solution);
-    Screen().Advance(1s);
+    Screen().Advance(time + 1s);
   };
-  for (const auto& [metresOff, sigma] : {std::pair{45, 2}, {300, 100}, {5, 5}}) {
-    findItself(metresOff, sigma);
-    EXPECT_TRUE(TheBaseOutput().IsRunning()) << metresOff << " m off, with a sigma of " << sigma;
+  const struct {
+    const char* why;
+    double metresOff, sigma, speed;
+    std::chrono::minutes time;
+  } good[] = {{"somebody pushed it aside", 45, 2, 1.2, 0min},
+              {"few satellites", 300, 100, 1.2, 0min},
+              {"echoes in a street", 90, 3, 0.1, 4min}};
+  for (const auto& [why, metresOff, sigma, speed, time] : good) {
+    findItself(metresOff, sigma, speed, time);
+    EXPECT_TRUE(TheBaseOutput().IsRunning()) << why;
+    findItself(5, 2, 0);
   }
   StandAt({At(0, 0), kHeight + 80});
   EXPECT_TRUE(TheBaseOutput().IsRunning()) << "heights are poor";
 
-  findItself(55, 2);
+  findItself(55, 2, 1.2);
   EXPECT_FALSE(TheBaseOutput().IsRunning() || TheRawDataRecorder().IsRecording());
   ASSERT_TRUE(Screen().AdvanceUntil([this] { return Screen().Shows("moved"); }, 20s));
   Screen().ExpectTidy("base-carried-off");
@@ -582,6 +590,11 @@ TEST_F(BaseStationTest, StopsAloudWhenItIsCarriedOffButNotForAPoorFix) {
   OpenFromMenu("Base Station");
   Choose({"Start"});
   ExpectMessage("from GPS fix");
+  Choose({"Start"});
+  AnswerYes();
+
+  findItself(200, 2, 0, 6min);  // Its antenna was off on the way.
+  EXPECT_FALSE(TheBaseOutput().IsRunning());
 }
 
 TEST_F(BaseStationTest, NeedsAPortToSendOnAndShowsWhenItIsGone) {

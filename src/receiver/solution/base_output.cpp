@@ -4,10 +4,12 @@
 #include <cmath>
 
 #include "core/geodesy/ellipsoid.h"
+#include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "engine/corrections/bits/bit_fields.h"
 #include "engine/corrections/rtcm3/transport.h"
 #include "platform/registry.h"
+#include "platform/time/device_clock.h"
 #include "receiver/nmea/nmea_output.h"
 #include "receiver/solution/solution_fix.h"
 #include "receiver/solution/solution_intake.h"
@@ -49,7 +51,8 @@ void BaseOutput::StartBaseStationOver(const GeodeticPosition& mark) {
   engine_.ChangeAntName(type ? type->shortName : "");
   engine_.ChangeID(ReadSettings(setting::BaseStationId));
   mark_ = mark;
-  solutionAtStart_ = GetSolutionCopy();
+  fixAtStart_ = GetCurrentFix();  // It may have been lost since with a question open.
+  lastNearAt_ = TheClock().Now();
   StartBaseCorrectionOutput();
 }
 
@@ -59,15 +62,21 @@ std::optional<GeodeticPosition> BaseOutput::Mark() const {
 }
 
 /// Heights are left out, as they are the first to go wrong when few satellites are in view.
-bool BaseOutput::IsCarriedOff() const {
-  constexpr double kFar = 50;    // Metres
-  constexpr double kSigmas = 5;  // Among houses, the first position after a loss may be hundreds of metres off.
-  const engine::SolutionRecord now = GetSolutionCopy();
+bool BaseOutput::IsCarriedOff() {
+  constexpr double kFar = 50;                 // Metres
+  constexpr double kSigmas = 5;               // After a loss, the first position may be hundreds of metres off.
+  constexpr double kWalking = 0.7;            // m/s. Echoes move a standing antenna's position, but not its speed.
+  constexpr std::chrono::minutes kEchoes{5};  // They last no longer. The antenna may have been off on the way.
+  const engine::SolutionRecord solution = GetSolutionCopy();
+  const Duration now = TheClock().Now();
   const std::lock_guard lock(mutex_);
-  if (!mark_ || !solutionAtStart_.valid || !now.valid) return false;
-  const Ecef way = ToEcef(now.position - solutionAtStart_.position);
-  const LocalOffset offset = EcefDeltaToLocal(way, {now.latitude, now.longitude});
-  return std::hypot(offset.east, offset.north) > std::max(kFar, kSigmas * (solutionAtStart_.posRmsH + now.posRmsH));
+  if (!mark_ || !fixAtStart_) return false;
+  const LocalOffset way =
+      EcefDeltaToLocal(ToEcef(solution.position) - fixAtStart_->ecef, {solution.latitude, solution.longitude});
+  const double error = fixAtStart_->horizontalError + solution.posRmsH;
+  const bool isFar = solution.valid && std::hypot(way.east, way.north) > std::max(kFar, kSigmas * error);
+  if (!isFar) lastNearAt_ = now;
+  return isFar && (solution.speedOverGround > kWalking || now - lastNearAt_ > kEchoes);
 }
 
 void BaseOutput::StopBaseCorrectionOutput() {

@@ -9,6 +9,7 @@
 
 #include "base/singleton.h"
 #include "core/geodesy/position.h"
+#include "core/store/fix_record.h"
 #include "engine/host/positioning_engine.h"
 #include "receiver/ports/data_port.h"
 
@@ -32,8 +33,8 @@ class BaseOutput : public Singleton<BaseOutput> {
   bool IsRunning() const { return baseOutputRunning_; }
   /// Nothing unless it runs, and was started over a mark.
   std::optional<GeodeticPosition> Mark() const;
-  /// Whether the antenna has left that mark, by the unit's own position.
-  bool IsCarriedOff() const;
+  /// Whether the antenna has left that mark, by the unit's own positions. To be asked again and again.
+  bool IsCarriedOff();
 
  private:
   std::shared_ptr<DataPort> RadioPort();
@@ -43,7 +44,8 @@ class BaseOutput : public Singleton<BaseOutput> {
   mutable std::recursive_mutex mutex_;  ///< held for a start or a stop
   std::atomic<bool> baseOutputRunning_ = false;
   std::optional<GeodeticPosition> mark_;
-  engine::SolutionRecord solutionAtStart_;  ///< over the mark
+  std::optional<FixRecord> fixAtStart_;  ///< over the mark
+  Duration lastNearAt_{};                ///< when the unit last found itself there
 
   // While it runs, these belong to the engine's base-station thread.
   std::weak_ptr<DataPort> configuredPort_;
