@@ -581,18 +581,21 @@ TEST_F(BaseStationTest, StopsAloudWhenItIsCarriedOffButNotForAPoorFix) {
   StandAt({At(0, 0), kHeight + 80});
   EXPECT_TRUE(TheBaseOutput().IsRunning()) << "heights are poor";
 
-  findItself(55, 2, 1.2);
+  findItself(70, 2, 1.2);
   EXPECT_FALSE(TheBaseOutput().IsRunning() || TheRawDataRecorder().IsRecording());
   ASSERT_TRUE(Screen().AdvanceUntil([this] { return Screen().Shows("moved"); }, 20s));
   Screen().ExpectTidy("base-carried-off");
   AcknowledgeAlarms();
   EXPECT_FALSE(Screen().Front<BaseStationStatusScreen>());
+  findItself(90, 2, 0);
   OpenFromMenu("Base Station");
   Choose({"Start"});
   ExpectMessage("from GPS fix");
   Choose({"Start"});
   AnswerYes();
 
+  findItself(16, 2, 0, 6min);
+  EXPECT_TRUE(TheBaseOutput().IsRunning()) << "it is on its mark, and the fix at the start was poor";
   findItself(200, 2, 0, 6min);  // Its antenna was off on the way.
   EXPECT_FALSE(TheBaseOutput().IsRunning());
 }

@@ -71,10 +71,14 @@ bool BaseOutput::IsCarriedOff() {
   const Duration now = TheClock().Now();
   const std::lock_guard lock(mutex_);
   if (!mark_ || !fixAtStart_) return false;
-  const LocalOffset way =
-      EcefDeltaToLocal(ToEcef(solution.position) - fixAtStart_->ecef, {solution.latitude, solution.longitude});
-  const double error = fixAtStart_->horizontalError + solution.posRmsH;
-  const bool isFar = solution.valid && std::hypot(way.east, way.north) > std::max(kFar, kSigmas * error);
+  const auto isFarFrom = [&](const Ecef& place, double error) {
+    const LocalOffset way =
+        EcefDeltaToLocal(ToEcef(solution.position) - place, {solution.latitude, solution.longitude});
+    return std::hypot(way.east, way.north) > std::max(kFar, kSigmas * (error + solution.posRmsH));
+  };
+  // The fix at the start may have been poor.
+  const bool isFar = solution.valid && isFarFrom(fixAtStart_->ecef, fixAtStart_->horizontalError) &&
+                     isFarFrom(GeodeticToEcef(*mark_), 0);
   if (!isFar) lastNearAt_ = now;
   return isFar && (solution.speedOverGround > kWalking || now - lastNearAt_ > kEchoes);
 }
