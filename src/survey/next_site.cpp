@@ -144,9 +144,10 @@ void SiteLoan::Keep() {
 void SiteLoan::End() {
   if (!std::exchange(lent_, false) || ReadSettings(setting::SiteUser) != user_) return;
   const std::string left = ReadSettings(setting::PointName);
+  const bool isOffered = user_ == SiteUser::BaseStation && !ReadKeptSite(kBaseSite);
   GiveSettingsTheSiteOf(user_ == SiteUser::Survey ? SiteUser::BaseStation : SiteUser::Survey);
   // A base station without a site of its own was offered the survey's next one, which the survey may occupy first.
-  if (user_ == SiteUser::BaseStation && left == ReadSettings(setting::PointName)) {
+  if (isOffered && left == ReadSettings(setting::PointName)) {
     TheSurveyState().otherSite.reset();
     KeepSite(kBaseSite, {});
   }

@@ -474,11 +474,13 @@ TEST_F(BaseStationTest, ASurveyMayCheckThePointThatTheBaseStoodOn) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 2); });
   BeginWithABaseThatStoodOverThePillar();
-  Screen().Press(Key::Survey);
-  Enter("Site ID", {"PIL1"});
-  Screen().Press(Key::Enter);
-  LeaveForms();
-
+  const auto chooseThePillar = [this] {
+    Screen().Press(Key::Survey);
+    Enter("Site ID", {"PIL1"});
+    Screen().Press(Key::Enter);
+    LeaveForms();
+  };
+  chooseThePillar();
   Screen().Press(Key::Survey);
   Choose({"Start"});
   for (const char* point : {"PIL1 Fixed", "0001 Fixed", "0002 Fixed"}) {
@@ -486,6 +488,15 @@ TEST_F(BaseStationTest, ASurveyMayCheckThePointThatTheBaseStoodOn) {
     StandAt({At(0, 0), kHeight}, 4s);
     Screen().ExpectTexts({point});
   }
+  Screen().Press(Key::Escape);
+  AnswerYes();
+
+  chooseThePillar();
+  OpenFromMenu("Base Station");
+  LeaveForms();
+  LogTwoPoints();
+  OpenFromMenu("Base Station");
+  Screen().ExpectTexts({"PIL1", "+55.000m"});
 }
 
 TEST_F(BaseStationTest, APointFromTheOfficeIsFoundByItsShortId) {
