@@ -227,6 +227,16 @@ void Walk(FedUnit& unit, int from, int to) {
   for (int step = from; step < to; ++step) unit.StandAt({FedUnit::At(5 * step, 0), 60});
 }
 
+/// With a vertex at each of its steps.
+void BeginARoadInANewJob(FedUnit& unit) {
+  unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
+  unit.StartAtPage();
+  unit.StandAt({FedUnit::At(0, 0), 60});
+  unit.NewJob("Real-time");
+  unit.Choose({"Road"});
+  Walk(unit, 0, 3);
+}
+
 struct PulledCard : testing::TestWithParam<std::tuple<const char*, int, int, int>> {
   /// Begins a feature of that kind and logs some of it.
   static void Begin(FedUnit& unit, std::string_view kind) {
@@ -402,12 +412,7 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
   for (const auto& [name, before, end, goesOn] : cases) {
     SCOPED_TRACE(name);
     FedUnit unit;
-    unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
-    unit.StartAtPage();
-    unit.StandAt({FedUnit::At(0, 0), 60});
-    unit.NewJob("Real-time");
-    unit.Choose({"Road"});
-    Walk(unit, 0, 3);
+    BeginARoadInANewJob(unit);
     before(unit);
     unit.Screen().TapText("Options");
     unit.Choose({"Nest Feature", "Str Light"});
@@ -427,12 +432,7 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
 
 TEST(JobScenario, ARoadGoesOnToANestedPointThatIsBegunBeforeTheLastOneIsLeft) {
   FedUnit unit;
-  unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
-  unit.Choose({"Road"});
-  Walk(unit, 0, 3);
+  BeginARoadInANewJob(unit);
   unit.Screen().TapText("Options");
   unit.Choose({"Nest Feature", "Str Light"});
   Walk(unit, 3, 4);
@@ -863,12 +863,7 @@ TEST(JobScenario, ACardWhoseNamesCannotBeReadDoesNotPassForEmpty) {
 
 TEST(JobScenario, ARoadThatRanOutOfRoomGoesOnOnceThereIsSome) {
   FedUnit unit;
-  unit.WithStoredData([] { WriteSettings(setting::LogIntervalTime, 1); });
-  unit.StartAtPage();
-  unit.StandAt({FedUnit::At(0, 0), 60});
-  unit.NewJob("Real-time");
-  unit.Choose({"Road"});
-  Walk(unit, 0, 3);
+  BeginARoadInANewJob(unit);
   unit.FillVolume(Volume::Internal, 50'000);
   Walk(unit, 3, 6);
   unit.AcknowledgeAlarms();
