@@ -148,6 +148,7 @@ Result<void> SurveySession::Begin() {
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = GetGpsTime();
+  stoodAt_.reset();
   stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
   TheSurveyState().occupying = activity_ != Activity::Tracing;
@@ -198,26 +199,36 @@ void SurveySession::FollowSolution() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (!solution.valid) return;
   const WeekTime now{solution.wn, solution.tow};
-  constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
-  if (std::exchange(solvedAt_, now) != now) {
-    const bool walks = now - begunAtGpsTime_ > ToSeconds(kSettingUp) && solution.speedOverGround > kWalking;
-    stepsOff_ = walks ? stepsOff_ + 1 : 0;
-  }
+  if (std::exchange(solvedAt_, now) != now) FollowAntenna(solution);
   if (!plan_.realTime) return;
   if (IsFixed(solution)) lastFixedAt_ = now;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
   if (activity_ == Activity::Tracing) UpdateLossOfLockAlarm(lastFixedAt_ && now - *lastFixedAt_ > kLongestLapse);
 }
 
+void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
+  constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
+  constexpr double kStep = 0.5;     // Metres
+  const double speed = solution.speedOverGround;
+  const bool isSetUp = WeekTime{solution.wn, solution.tow} - begunAtGpsTime_ > ToSeconds(kSettingUp);
+  // After a single step it stands again, but elsewhere. A fix that is corrected moves it without any speed.
+  const bool moves = speed > kSlowestMotion || stepsOff_ > 0;
+  const bool isElsewhere = moves && IsFixed(solution) && stoodAt_ && Distance(solution.position, *stoodAt_) > kStep;
+  const bool isOff = isSetUp && (speed > kWalking || isElsewhere);
+  if (IsFixed(solution) && (!isSetUp || !moves)) stoodAt_ = solution.position;
+  if (isOff && speed > kSlowestMotion) speedOff_ = speed;
+  stepsOff_ = isOff ? stepsOff_ + 1 : 0;
+}
+
 bool SurveySession::IsCarriedOff() const {
-  // Among trees, or from a base station that seldom sends, a single speed may be wrong.
-  return timeOnSite_ > kSettingUp && stepsOff_ > 1;
+  // Among trees, or from a base station that seldom sends, a single speed may be wrong. But no point is stored with it.
+  return timeOnSite_ > kSettingUp && stepsOff_ > (TimeLeft() == Duration::zero() ? 0 : 1);
 }
 
 Result<void> SurveySession::Complete() {
   if (IsCarriedOff()) {
     Interrupt();
-    const std::string speed = FormatSpeedField(GetSolutionCopy().speedOverGround);
+    const std::string speed = FormatSpeedField(speedOff_);
     return Failure{
         FormatPattern("%s: %s %s$%s", {site_, Text(TextId::Speed), Trim(speed), Text(TextId::CouldNotBeSaved)})};
   }

@@ -65,6 +65,7 @@ class SurveySession {
   Activity NextActivity() const;
   /// Whether it was measured since the activity began.
   bool IsOfSite(const engine::SolutionRecord& solution) const;
+  void FollowAntenna(const engine::SolutionRecord& solution);
   Result<void> LogPoint();
   /// The site IDs that the activity has used up in the raw-data file.
   int SitesRecorded() const;
@@ -85,7 +86,9 @@ class SurveySession {
   double antennaHeight_ = 0;
   Duration begunAt_{};
   WeekTime begunAtGpsTime_;
-  int stepsOff_ = 0;  ///< so many of the latest solutions are at a walk
+  std::optional<engine::Vector3> stoodAt_;  ///< with a fix
+  int stepsOff_ = 0;                        ///< so many of the latest solutions are at a walk, or elsewhere after it
+  double speedOff_ = 0;
   std::optional<Duration> reservedAt_;
   std::optional<Duration> timeOnSite_;
   Duration elapsedAtEnd_{};

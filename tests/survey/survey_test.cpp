@@ -273,6 +273,7 @@ struct Occupation {
   int timeOnSite;
   std::vector<double> speeds;  ///< in each second from LOG on; m/s
   bool isStored;
+  double way = 0;  ///< Metres from the mark, once it has been at a walk.
 };
 
 class SurveyOccupationTest : public SurveyTest, public testing::WithParamInterface<Occupation> {};
@@ -284,9 +285,11 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
     WriteSettings(setting::PointName, "0001");
     StartSurvey(mode, kind);
     screen.Choose("Log");
+    GeodeticPosition antenna = kHere;
     for (const double speed : GetParam().speeds) {
       screen.Advance(900ms);
-      engine::SolutionRecord solution = MakeSolution(kHere);
+      if (speed > 1) antenna.latLon = Offset(kHere.latLon, GetParam().way, 0);
+      engine::SolutionRecord solution = MakeSolution(antenna);
       solution.speedOverGround = speed;
       SolutionIntake::Instance().Accept(solution);
       Record();
@@ -301,16 +304,18 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(, SurveyOccupationTest,
-                         testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
-                                         Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
-                                         Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0}, true},
-                                         Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
-                                         Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
-                                         Occupation{
-                                             "NeverStill", 4, {0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4}, true},
-                                         Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    , SurveyOccupationTest,
+    testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
+                    Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
+                    Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false, 1},
+                    Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
+                    Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0}, true},
+                    Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
+                    Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
+                    Occupation{"NeverStill", 4, {0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4}, true},
+                    Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
+    [](const auto& test) { return test.param.name; });
 
 TEST_F(SurveyTest, DoneWaitsForThePointThatIsBeingLogged) {
   for (const auto& [mode, kind] : {std::pair{ReceiverMode::RealTime, SurveyKind::LoggingPoint},
