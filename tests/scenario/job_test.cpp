@@ -431,28 +431,37 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
 }
 
 TEST(JobScenario, ARoadGoesOnToANestedPointThatIsBegunBeforeTheLastOneIsLeft) {
-  FedUnit unit;
-  BeginARoadInANewJob(unit);
-  unit.Screen().TapText("Options");
-  unit.Choose({"Nest Feature", "Str Light"});
-  Walk(unit, 3, 4);
-  for (const int light : {4, 8}) {
-    unit.OpenFromMenu("Repeat Feature");
-    Walk(unit, light, light + 4);
-  }
-  unit.PressDone();
-  Walk(unit, 12, 14);
-  unit.PressDone();
+  for (const bool sleeps : {false, true}) {
+    SCOPED_TRACE(sleeps);
+    FedUnit unit;
+    BeginARoadInANewJob(unit);
+    unit.Screen().TapText("Options");
+    unit.Choose({"Nest Feature", "Str Light"});
+    Walk(unit, 3, 4);
+    for (const int light : {4, 8}) {
+      unit.OpenFromMenu("Repeat Feature");
+      Walk(unit, light, light + 4);
+    }
+    if (sleeps) {
+      unit.PassAsleep(5min);
+      unit.StandAt({FedUnit::At(55, 0), 60}, 20s);
+      unit.AcknowledgeAlarms();
+    }
+    unit.PressDone();
+    Walk(unit, 12, 14);
+    unit.PressDone();
 
-  const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
-  ASSERT_EQ(features.size(), 4u);
-  ASSERT_EQ(features[0].vertices.size(), 13u) << "all but the first light's";
-  EXPECT_EQ(features[0].fixes.size(), 13u);
-  EXPECT_NEAR(features[0].length, 65, 0.1);
-  EXPECT_NEAR(features[0].occupied, 13, 2);
-  for (const int light : {2, 3}) {
-    EXPECT_EQ(features[light].fixes.size(), 4u);
-    EXPECT_EQ(features[light].vertices, std::vector{features[0].vertices[4 * light - 2]});
+    const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+    ASSERT_EQ(features.size(), 4u);
+    const std::size_t count = sleeps ? 11 : 13;
+    ASSERT_EQ(features[0].vertices.size(), count) << "all but the first light's";
+    EXPECT_EQ(features[0].fixes.size(), count);
+    EXPECT_NEAR(features[0].length, sleeps ? 55 : 65, 0.1);
+    EXPECT_NEAR(features[0].occupied, count, 2);
+    for (const int light : {2, 3}) {
+      EXPECT_EQ(features[light].fixes.size(), 4u);
+      EXPECT_EQ(features[light].vertices, std::vector{features[0].vertices[4 * light - 2]});
+    }
   }
 }
 

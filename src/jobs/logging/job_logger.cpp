@@ -244,11 +244,15 @@ void JobLogger::PauseLogging() {
 bool JobLogger::InterruptLogging(Duration asleep) {
   const Lock lock = LockGlobalData();
   EndPeriod(asleep);
-  const bool wasLogging = slots_[0].logging || slots_[1].logging;
-  for (LoggingSlot& slot : slots_) {
-    slot.logging = false;
-    slot.start.reset();
+  if (IsNested() && slots_[0].start) {  // It has collected the way.
+    const int level = std::exchange(level_, 0);
+    file_.stream->Write(job_.MarkerOf(*Current()));
+    EndPeriod(asleep);
+    level_ = level;
+    file_.stream->Write(job_.MarkerOf(*Current()));
   }
+  const bool wasLogging = slots_[0].logging || slots_[1].logging;
+  for (LoggingSlot& slot : slots_) slot.logging = false;
   return wasLogging;
 }
 
