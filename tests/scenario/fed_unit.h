@@ -18,7 +18,9 @@ struct FedUnit : Unit {
                engine::SolutionIndicator indicator = engine::SolutionIndicator::RtkFixed) {
     for (; time.count() > 0; --time) {
       Screen().Advance(std::chrono::seconds(1));
-      SolutionIntake::Instance().Accept(MakeSolution(antenna, indicator));
+      engine::SolutionRecord solution = MakeSolution(antenna, indicator);
+      solution.speedOverGround = speedOverGround;
+      SolutionIntake::Instance().Accept(solution);
       Screen().Settle();
     }
   }
@@ -29,6 +31,8 @@ struct FedUnit : Unit {
     Choose(rows);
     while (Screen().Front<FormScreen>()) Screen().Press(Key::Escape);
   }
+
+  double speedOverGround = 0;  ///< m/s
 };
 
 }  // namespace plotvista::test

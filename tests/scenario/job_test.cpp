@@ -224,7 +224,9 @@ TEST(JobScenario, WhatIsChosenFromACardsListIsNoNamesakeFromElsewhere) {
 
 /// A second and five metres for each step.
 void Walk(FedUnit& unit, int from, int to) {
+  unit.speedOverGround = 5;
   for (int step = from; step < to; ++step) unit.StandAt({FedUnit::At(5 * step, 0), 60});
+  unit.speedOverGround = 0;
 }
 
 /// With a vertex at each of its steps.
@@ -398,7 +400,12 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
          unit.AnswerYes();
        },
        true},
-      {"road paused", choose("Pause Road"), &FedUnit::PressDone, false},
+      {"road paused", choose("Pause Road"),
+       [](FedUnit& unit) {
+         Walk(unit, 4, 9);
+         unit.PressDone();
+       },
+       false},
       {"asleep", nothing,
        [](FedUnit& unit) {
          unit.PassAsleep(5min);
@@ -416,7 +423,9 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
     before(unit);
     unit.Screen().TapText("Options");
     unit.Choose({"Nest Feature", "Str Light"});
+    unit.speedOverGround = 1;  // It is carried round the pole.
     unit.StandAt({FedUnit::At(15, 4), 60}, 10s);
+    unit.speedOverGround = 0;
     end(unit);
     unit.Screen().ExpectTexts({"Road", goesOn ? "Logging..." : "Pause", "Options"});
     Walk(unit, 4, 9);
@@ -430,37 +439,81 @@ TEST(JobScenario, ARoadGoesOnAfterAFeatureThatWasNestedInItUnlessItWaitsForTheUs
   }
 }
 
-TEST(JobScenario, ARoadGoesOnToANestedPointThatIsBegunBeforeTheLastOneIsLeft) {
-  for (const bool sleeps : {false, true}) {
-    SCOPED_TRACE(sleeps);
-    FedUnit unit;
-    BeginARoadInANewJob(unit);
+TEST(JobScenario, ARoadGoesOnFromANestedPointWhateverIsChosenThere) {
+  const auto repeat = [](FedUnit& unit) { unit.OpenFromMenu("Repeat Feature"); };
+  const auto nest = [](FedUnit& unit) {
     unit.Screen().TapText("Options");
     unit.Choose({"Nest Feature", "Str Light"});
-    Walk(unit, 3, 4);
-    for (const int light : {4, 8}) {
-      unit.OpenFromMenu("Repeat Feature");
-      Walk(unit, light, light + 4);
-    }
-    if (sleeps) {
-      unit.PassAsleep(5min);
-      unit.StandAt({FedUnit::At(55, 0), 60}, 20s);
-      unit.AcknowledgeAlarms();
-    }
-    unit.PressDone();
-    Walk(unit, 12, 14);
-    unit.PressDone();
+  };
+  const struct {
+    const char* name;
+    int apart, lights, occupied;
+    std::function<void(FedUnit&)> choose;
+  } habits[] = {{"repeated", 60, 3, 85, repeat},
+                {"repeated in a close row", 6, 21, 170, repeat},
+                {"done and repeated", 60, 3, 85,
+                 [&](FedUnit& unit) {
+                   unit.PressDone();
+                   repeat(unit);
+                 }},
+                {"done and nested", 60, 3, 85,
+                 [&](FedUnit& unit) {
+                   unit.PressDone();
+                   nest(unit);
+                 }},
+                {"forgotten", 60, 1, 85, [](FedUnit&) {}}};
+  // Round two corners with a light at each.
+  const auto placeAfter = [](int metres) {
+    return FedUnit::At(std::min(metres, 60) + std::max(metres - 120, 0), std::clamp(metres - 60, 0, 60));
+  };
+  const auto walk = [&](FedUnit& unit, int from, int to) {
+    unit.speedOverGround = 3;
+    for (int metres = from + 3; metres <= to; metres += 3) unit.StandAt({placeAfter(metres), 60});
+    unit.speedOverGround = 0.1;
+  };
+  const auto stand = [&](FedUnit& unit, int metres) {
+    unit.StandAt({Offset(placeAfter(metres), 9, -9), 60}, 10s);  // Echoes
+    unit.StandAt({placeAfter(metres), 60}, 5s);
+  };
+  for (const auto& [name, apart, lights, occupied, choose] : habits) {
+    for (const bool sleeps : {false, true}) {
+      SCOPED_TRACE(testing::Message() << name << (sleeps ? ", each second, asleep at the end" : ", every 50 m"));
+      FedUnit unit;
+      unit.WithStoredData([sleeps] {
+        WriteSettings(setting::LogIntervalKind, sleeps ? LogIntervalKind::Time : LogIntervalKind::Distance);
+        WriteSettings(setting::LogIntervalTime, 1);
+        WriteSettings(setting::LogIntervalDistance, 50);
+        WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+      });
+      unit.StartAtPage();
+      unit.StandAt({placeAfter(0), 60});
+      unit.NewJob("Real-time");
+      unit.Choose({"Road"});
+      walk(unit, 0, 60);
+      nest(unit);
+      for (int metres = 60; metres < 180; metres += apart) {
+        stand(unit, metres);
+        choose(unit);
+        walk(unit, metres, metres + apart);
+      }
+      stand(unit, 180);
+      if (sleeps) {
+        unit.PassAsleep(5min);
+        unit.StandAt({placeAfter(180), 60}, 20s);
+        unit.AcknowledgeAlarms();
+      }
+      unit.PressDone();
+      unit.StandAt({placeAfter(180), 60});
+      unit.PressDone();
 
-    const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
-    ASSERT_EQ(features.size(), 4u);
-    const std::size_t count = sleeps ? 11 : 13;
-    ASSERT_EQ(features[0].vertices.size(), count) << "all but the first light's";
-    EXPECT_EQ(features[0].fixes.size(), count);
-    EXPECT_NEAR(features[0].length, sleeps ? 55 : 65, 0.1);
-    EXPECT_NEAR(features[0].occupied, count, 2);
-    for (const int light : {2, 3}) {
-      EXPECT_EQ(features[light].fixes.size(), 4u);
-      EXPECT_EQ(features[light].vertices, std::vector{features[0].vertices[4 * light - 2]});
+      const std::vector<OfficeFeature> features = ReadJobInTheOffice(unit.PathOf("JOB1.QPJ"));
+      ASSERT_EQ(features.size(), 1u + lights);
+      const OfficeFeature& road = features[0];
+      EXPECT_NEAR(road.length, 180, 20);
+      EXPECT_EQ(road.fixes.size(), road.vertices.size());
+      EXPECT_LE(road.vertices.size(), sleeps ? 60u : 14u);
+      EXPECT_NEAR(road.occupied, occupied, 5) << "but the first light, and the first steps from each";
+      EXPECT_EQ(features.back().vertices, std::vector{road.vertices.back()});
     }
   }
 }

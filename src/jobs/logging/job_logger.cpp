@@ -8,6 +8,7 @@
 
 #include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
+#include "core/geodesy/great_circle.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
@@ -121,6 +122,9 @@ bool JobLogger::CanResume(FeatureId id) const {
 }
 
 void JobLogger::TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values) {
+  if (const std::optional<FixRecord> fix = GetCurrentFix(); fix && level > level_ && Slot().start) {
+    nestedAt_ = fix->position;
+  }
   EndPeriod();  // Of the outer feature, when this one is to be nested in it.
   level_ = level;
   const double vertical = 0 - surroundings_.AntennaVerticalHeight();
@@ -181,8 +185,7 @@ void JobLogger::LogFix() {
   if (!slot.start) slot.start = GetGpsTimeFloat();
   ++timeOnPointSeconds_;
   sampler_.Follow(*fix);
-  const bool isDue = sampler_.Take(*fix);
-  if (!isDue && feature->geometry && feature->geometry->GetKind() != FeatureShape::Point) {
+  if (feature->geometry && feature->geometry->GetKind() != FeatureShape::Point && !sampler_.Take(*fix)) {
     if (slot.heldBack) slot.heldBack = fix;
     return;
   }
@@ -191,7 +194,7 @@ void JobLogger::LogFix() {
   slot.fixLogged |= slot.heldBack || (sinceStart >= 0 && sinceStart < kSecondsPerWeek);
   slot.heldBack.reset();
   AddVertex(slot, *fix);
-  if (LoggingSlot& outer = slots_[0]; slot.begunOnTheWay && outer.logging && isDue) {
+  if (LoggingSlot& outer = slots_[0]; outer.logging && HasLeftPoint(*fix) && sampler_.Take(*fix)) {
     if (!outer.start) outer.start = GetGpsTimeFloat();
     file_.stream->Write(job_.MarkerOf(*job_.features.Find(outer.feature)));
     AddVertex(outer, *fix);
@@ -200,6 +203,15 @@ void JobLogger::LogFix() {
     file_.stream->Write(job_.MarkerOf(*feature));
   }
   CheckSpace(false);
+}
+
+bool JobLogger::HasLeftPoint(const FixRecord& fix) const {
+  // Without corrections the position of a unit that stands wanders as far, but not as fast.
+  constexpr double kLeft = 10;      // Metres
+  constexpr double kWalking = 0.5;  // m/s
+  return IsNested() && !job_.TypeOf(*Current()).HasVertices() &&
+         GetVelocityRecord().value_or(VelocityRecord{}).speed > kWalking &&
+         ComputeDistanceBearing(nestedAt_, fix.position).length >= kLeft;
 }
 
 void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {
@@ -301,6 +313,7 @@ void JobLogger::FinishFeature() {
   backFromNested_ = IsNested();
   if (IsNested()) {
     level_ = 0;
+    sampler_ = {};
     if (const FeatureIndexEntry* outer = Current()) file_.stream->Write(job_.MarkerOf(*outer));
   }
 }
@@ -325,11 +338,9 @@ bool JobLogger::RepeatLastFeature() {
   const int typeIndex = last.typeIndex;
   std::optional<AttributeValues> values = ReadFeatureRecords(last.id);
   if (!values) return false;
-  const bool isBegunOnTheWay = IsNested() && job_.types[typeIndex].shape == FeatureShape::Point;
   if (!backFromNested_) EndFeature();
   if (!StartFeature(typeIndex, OuterOfRepeated().has_value())) return false;
   Slot().values = std::move(*values);
-  Slot().begunOnTheWay = isBegunOnTheWay;
   return StartLogging();
 }
 

@@ -98,9 +98,7 @@ class JobLogger {
  private:
   struct LoggingSlot {
     std::optional<FeatureId> feature;
-    bool logging = false;  ///< An outer feature collects nothing while another is nested in it.
-    /// A nested point that was begun before the last one was left. Here the outer feature collects the way, too.
-    bool begunOnTheWay = false;
+    bool logging = false;  ///< While another feature is nested in it, an outer one collects only the way from a point.
     bool fixLogged = false;
     /// The newest fix while the interval has let none through since logging last started. The feature can end with it.
     std::optional<FixRecord> heldBack;
@@ -136,6 +134,8 @@ class JobLogger {
   std::optional<FeatureId> OuterOfRepeated() const;
   void TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
+  /// The outer feature then goes on, although the nested point is not done yet.
+  bool HasLeftPoint(const FixRecord& fix) const;
   /// With the fix's record.
   void AddVertex(LoggingSlot& slot, const FixRecord& fix);
   void ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position);
@@ -151,6 +151,7 @@ class JobLogger {
   std::array<LoggingSlot, 2> slots_;
   LoggingSlot ended_;  ///< The last feature that was ended, until it is on the storage medium.
   int level_ = 0;
+  LatLon nestedAt_;  ///< Where the outer feature was last interrupted by a nested one.
   FixSampler sampler_;
   int timeOnPointSeconds_ = 0;
   bool full_ = false;
