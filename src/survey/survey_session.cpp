@@ -24,10 +24,12 @@ namespace {
 
 /// Long enough for the office to resolve the bar's baseline from the data alone.
 constexpr std::chrono::minutes kTimeOnBar{5};
-/// From the arrival to the site's first solution. After ten seconds without corrections the engine gives one without.
+/// From one solution to the next. After ten seconds without corrections the engine gives one without.
 constexpr std::chrono::seconds kLongestWait{15};
 /// For so long after LOG the pole is still being set up. A time on site that is no longer is for points on the way.
 constexpr std::chrono::seconds kSettingUp{2};
+/// For so long after LOG the antenna may still be on its way to the mark.
+constexpr std::chrono::seconds kLongestApproach{5};
 
 bool IsFixed(const engine::SolutionRecord& solution) {
   return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
@@ -70,22 +72,26 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
   // Out of fast mode, a late base station's epochs from before the arrival come first.
   const engine::SolutionRecord solution = GetSolutionCopy();
-  const bool isLate = plan_.realTime && spent < kLongestWait && solution.valid && !IsOfSite(solution);
+  const double age = GetGpsTimeDouble() - WeekTime{solution.wn, solution.tow};
+  const bool isLate = plan_.realTime && age < ToSeconds(kLongestWait) && solution.valid && !IsOfSite(solution);
   // A hand or a gust moves the antenna for a moment, and a point is taken where it stands.
   constexpr std::chrono::seconds kLongestSway{5};
-  const bool sways = *timeOnSite_ > kSettingUp && spent < *timeOnSite_ + kLongestSway && solution.valid &&
-                     solution.speedOverGround > kSlowestMotion;
+  const bool sways = *timeOnSite_ > kSettingUp && solution.valid && solution.speedOverGround > kSlowestMotion &&
+                     GetGpsTime() - loggedAt_ < ToSeconds(*timeOnSite_ + kLongestSway);
   return std::max<Duration>(left, isLate || sways ? std::chrono::seconds(1) : Duration::zero());
 }
 
 Duration SurveySession::Elapsed() const {
   if (activity_ == Activity::Travelling) return elapsedAtEnd_;
   if (plan_.realTime) return TheClock().Now() - begunAt_;
-  return std::chrono::seconds(TheRawDataRecorder().EpochCountAtSite() * ReadSettings(setting::RawDataInterval));
+  const int epochs = TheRawDataRecorder().EpochCountAtSite() - epochsBefore_;
+  return std::chrono::seconds(epochs * ReadSettings(setting::RawDataInterval));
 }
 
 bool SurveySession::IsOfSite(const engine::SolutionRecord& solution) const {
-  return WeekTime{solution.wn, solution.tow} - begunAtGpsTime_ > 0;
+  // With a base station that seldom sends, speeds lag behind, and one of these may be from the last steps.
+  const Duration approach = std::clamp<Duration>(*timeOnSite_, kSettingUp, kLongestApproach) - std::chrono::seconds(1);
+  return WeekTime{solution.wn, solution.tow} - begunAtGpsTime_ >= ToSeconds(approach);
 }
 
 double SurveySession::ObservationRange() const {
@@ -147,7 +153,10 @@ Result<void> SurveySession::Begin() {
   antennaHeight_ = ReadSettings(setting::AntennaHeight);
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
-  begunAtGpsTime_ = GetGpsTime();
+  begunAtGpsTime_ = loggedAt_ = GetGpsTime();
+  hasStood_ = false;
+  epochsBefore_ = 0;
+  solvedAt_ = {};  // The present solution tells whether the antenna stands already.
   stoodAt_.reset();
   stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
@@ -209,8 +218,17 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
+  const WeekTime now{solution.wn, solution.tow};
+  if (now < begunAtGpsTime_) return;  // From a late base station
   const double speed = solution.speedOverGround;
-  const bool isSetUp = WeekTime{solution.wn, solution.tow} - begunAtGpsTime_ > ToSeconds(kSettingUp);
+  hasStood_ = hasStood_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
+  if (!hasStood_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
+    begunAt_ += FromSeconds(now - begunAtGpsTime_);
+    begunAtGpsTime_ = now;
+    epochsBefore_ = TheRawDataRecorder().EpochCountAtSite();
+    return;
+  }
+  const bool isSetUp = now - begunAtGpsTime_ > ToSeconds(kSettingUp);
   // After a single step it stands again, but elsewhere. A fix that is corrected moves it without any speed.
   const bool moves = speed > kSlowestMotion || stepsOff_ > 0;
   const bool isElsewhere = moves && IsFixed(solution) && stoodAt_ && Distance(solution.position, *stoodAt_) > kStep;

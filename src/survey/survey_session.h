@@ -63,7 +63,7 @@ class SurveySession {
 
  private:
   Activity NextActivity() const;
-  /// Whether it was measured since the activity began.
+  /// Whether it was measured on the mark, after the last steps to it.
   bool IsOfSite(const engine::SolutionRecord& solution) const;
   void FollowAntenna(const engine::SolutionRecord& solution);
   Result<void> LogPoint();
@@ -84,8 +84,11 @@ class SurveySession {
   std::string site_;
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;
-  Duration begunAt_{};
-  WeekTime begunAtGpsTime_;
+  WeekTime loggedAt_;                       ///< when LOG was pressed, which may be on the way to the mark
+  bool hasStood_ = false;                   ///< since then
+  Duration begunAt_{};                      ///< by the last step to the mark
+  WeekTime begunAtGpsTime_;                 ///< the same
+  int epochsBefore_ = 0;                    ///< recorded on the way
   std::optional<engine::Vector3> stoodAt_;  ///< with a fix
   int stepsOff_ = 0;                        ///< so many of the latest solutions are at a walk, or elsewhere after it
   double speedOff_ = 0;

@@ -809,29 +809,51 @@ TEST_F(SurveyMishaps, AnAlarmTellsOfEachLossOfALinesFix) {
   }
 }
 
-TEST_F(SurveyMishaps, PointsLieOnTheirMarksHoweverEarlyTheAntennaIsCarriedOff) {
-  constexpr double kFirstWalk = 300, kSpeed = 1.25;
-  constexpr std::chrono::seconds kWay = 8s;
+/// From the arrival on, in seconds.
+struct Visit {
+  double log;  ///< when LOG is pressed, which may be on the way
+  double stay;
+};
+
+struct Round {
+  const char* name;
+  int timeOnSite;
+  bool fastMode;
+  standin::BaseLink link;
+  std::vector<Visit> visits;
+  int fewestPoints;
+  std::chrono::seconds way = 8s;  ///< From mark to mark
+};
+
+struct PointsLieOnTheirMarks : SurveyMishaps, testing::WithParamInterface<Round> {};
+
+TEST_P(PointsLieOnTheirMarks, WheneverLogIsPressedAndTheAntennaCarriedOff) {
+  constexpr double kFirstWalk = 304, kSpeed = 1.25;
+  const double way = ToSeconds(GetParam().way);
   const sky::Horizon ground(AntennaOver(kMark));
-  const auto markAt = [&](int number) { return ground.Offset({number * kSpeed * ToSeconds(kWay), 0, 0}); };
-  const double stays[] = {13, 15, 15.5, 16, 17, 20};  // From a second before LOG on, with 15 s of "Remain".
-  std::vector<sky::Waypoint> way{{markAt(0), kFirstWalk}};
-  for (const double stay : stays) way.push_back({markAt(static_cast<int>(std::ssize(way))), stay});
-  way.push_back({markAt(static_cast<int>(std::ssize(way)))});
+  const auto markAt = [&](int number) { return ground.Offset({number * kSpeed * way, 0, 0}); };
+  const std::vector<Visit>& visits = GetParam().visits;
+  std::vector<sky::Waypoint> marks{{markAt(0), kFirstWalk}};
+  for (const Visit& visit : visits) marks.push_back({markAt(static_cast<int>(std::ssize(marks))), visit.stay});
+  marks.push_back({markAt(static_cast<int>(std::ssize(marks)))});
   sky::Station rover;
-  rover.track = sky::WalkAlong(way, kSpeed);
-  PlugInReceiver(rover, Base());
+  rover.track = sky::WalkAlong(marks, kSpeed);
+  WithStoredData([] {
+    WriteSettings(setting::TimeOnSite, GetParam().timeOnSite);
+    WriteSettings(setting::RealTimeFastMode, GetParam().fastMode);
+  });
+  PlugInReceiver(rover, Base(), 57600, GetParam().link);
   StartIn(ReceiverMode::RealTime);
   StartSurvey("Logging Point");
   ASSERT_TRUE(WaitForText("Fixed", 290s));
 
   double arrival = kFirstWalk;
   int told = 0;
-  for (const double stay : stays) {
-    arrival += ToSeconds(kWay);
-    ASSERT_TRUE(RunUntil([&] { return ToSeconds(Time().Now()) >= arrival + 1; }, 300s));
+  for (const auto& [log, stay] : visits) {
+    arrival += way;
+    ASSERT_TRUE(RunUntil([&] { return ToSeconds(Time().Now()) >= arrival + log; }, 300s));
     Screen().Press(Key::Survey);
-    RunFor(17s);
+    ASSERT_TRUE(RunUntil([&] { return !IsLogging(); }, 30s));
     if (Screen().Shows("Could Not")) {
       Screen().ExpectTidy("carried-off");
       Screen().Press(Key::Enter);
@@ -841,13 +863,22 @@ TEST_F(SurveyMishaps, PointsLieOnTheirMarksHoweverEarlyTheAntennaIsCarriedOff) {
   }
   EndSurvey();
   const OfficeVectorFile file = ReadVectorFileInTheOffice(FilesOf('O').back());
-  EXPECT_EQ(std::ssize(file.points) + told, std::ssize(stays));
-  EXPECT_GE(file.points.size(), 2u);
+  EXPECT_EQ(std::ssize(file.points) + told, std::ssize(visits));
+  EXPECT_GE(std::ssize(file.points), GetParam().fewestPoints);
   for (const OfficeVector& point : file.points) {
     const sky::Enu place = ground.ToLocal(sky::Ecef{point.mark[0], point.mark[1], point.mark[2]} - markAt(0));
-    EXPECT_LT(std::abs(std::remainder(place.east, kSpeed * ToSeconds(kWay))), 0.2) << point.siteId;
+    EXPECT_LT(std::abs(std::remainder(place.east, kSpeed * way)), 0.2) << point.siteId;
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    , PointsLieOnTheirMarks,
+    testing::Values(Round{"LeftEarly", 15, true, {}, {{1, 13}, {1, 15}, {1, 15.5}, {1, 16}, {1, 17}, {1, 20}}, 2},
+                    Round{"LogOnTheWay", 15, true, {}, {{-1, 18}, {-2, 18}, {-3, 18}, {-4, 18}}, 4},
+                    Round{"LogOnTheWayWithASlowBase", 5, false, {10s, 0s}, {{-3, 22}, {-4, 22}, {-4, 22}}, 1},
+                    Round{
+                        "LogBetweenNearbyMarks", 5, false, {10s, 0s}, {{-3, 21}, {-3, 22}, {-3, 23}, {-3, 22}}, 2, 3s}),
+    [](const auto& test) { return test.param.name; });
 
 TEST_F(SurveyMishaps, APointThatHasLostItsFixIsNotPassedOffAsAGoodOne) {
   WithStoredData([] { WriteSettings(setting::TimeOnSite, 30); });

@@ -284,14 +284,18 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
                                    std::pair{ReceiverMode::Navigation, SurveyKind::StopAndGo}}) {
     WriteSettings(setting::PointName, "0001");
     StartSurvey(mode, kind);
-    screen.Choose("Log");
     GeodeticPosition antenna = kHere;
-    for (const double speed : GetParam().speeds) {
-      screen.Advance(900ms);
+    const auto solve = [&antenna](double speed) {
       if (speed > 1) antenna.latLon = Offset(kHere.latLon, GetParam().way, 0);
       engine::SolutionRecord solution = MakeSolution(antenna);
       solution.speedOverGround = speed;
       SolutionIntake::Instance().Accept(solution);
+    };
+    solve(GetParam().speeds.front());
+    screen.Choose("Log");
+    for (const double speed : GetParam().speeds) {
+      screen.Advance(900ms);
+      solve(speed);
       Record();
       screen.Advance(100ms);
     }
@@ -310,10 +314,13 @@ INSTANTIATE_TEST_SUITE_P(
                     Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false, 1},
                     Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
-                    Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0}, true},
+                    Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
+                    Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
+                    Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true},
                     Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
                     Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
-                    Occupation{"NeverStill", 4, {0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4}, true},
+                    Occupation{"NeverStill", 4, {0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4}, true},
                     Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
     [](const auto& test) { return test.param.name; });
 
