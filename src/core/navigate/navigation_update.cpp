@@ -22,7 +22,7 @@ constexpr float k200Feet = 200 * kMetresPerFoot;
 constexpr float kTenNauticalMiles = 10 * kMetresPerNauticalMile;
 constexpr float kSlowestForEstimates = 0.2 * kKnot;
 constexpr float kNearestForEstimates = 20;  // Metres
-constexpr float kAtRoutesEnd = 10;          // Metres, as the nearest arrival alarm
+constexpr float kArrived = 10;              // Metres, as the nearest arrival alarm
 
 /// The chain of legs being followed, whichever kind it is, and the place in it.
 class Course {
@@ -84,12 +84,17 @@ struct Approach {
   WaypointRecord from;
   WaypointRecord target;
   RouteLeg toTarget;
-  float fromStart = 0;  ///< Metres
   float nearest = NavigationData().nearest;
   bool passed = false;
 
   /// At the target, from the leg to the position; positive when that lies to the left of the leg.
   double OffAngle() const { return toTarget.reverseCourse - leg.reverseCourse; }
+
+  /// Metres from a leg that leads away from the target in that course: square to its line, or from its end.
+  double DistanceOff(double course) const {
+    const double angle = std::abs(WrapToPi(toTarget.reverseCourse - course));
+    return toTarget.length * std::sin(std::min(angle, kHalfPi));
+  }
 };
 
 /// Whether the unit still moves along the leg rather than the next, or stands and did so before. Both courses here lead
@@ -99,27 +104,29 @@ bool MovesAlong(const RouteLeg& leg, const RouteLeg& next, const VelocityRecord&
          std::cos(*velocity.course - leg.reverseCourse) + std::cos(*velocity.course - next.initialCourse) < 0;
 }
 
-/// A leg ends at the line square to it. Once the unit no longer moves along it, it ends sooner, but not in its first
-/// third, where the unit may still be about to set out: when the unit goes away from the target after having been
-/// there, or, where it cuts the turn by far, at the bisector of the two legs. On a road that leads back beside the leg
-/// the bisector is within the noise of the fixes, so it counts only well off the leg.
+/// A leg ends when the unit goes away from its target, having been there, having come past it, or being nearer to the
+/// next leg. Where the route leads back beside the leg, both are as near, so there it must have gone back along it. At
+/// the target, the line square to the leg is the end. At the first fix on a leg nothing is known of the way there, and
+/// the place alone counts.
 bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
-  constexpr double kSharpTurn = ToRadians(15);  // From the leg to the bisector
-  constexpr float kAtPoint = 20;                // Metres; the noise is less.
-  constexpr float kAtSharpTurn = 60;            // It may be cut there.
-  constexpr float kAway = 5;                    // More where it turned farther off: it may have had a rest there.
-  const double off = WrapToPi(approach.OffAngle());
-  if (std::abs(off) > kHalfPi) return true;
+  constexpr float kAway = 1.8F;  // Times the nearest: more than steps during a rest, or the road to a turn-off.
   const float distance = approach.toTarget.length;
-  if (!next || approach.fromStart < distance / 2) return false;
-
+  const float atPoint = std::min(kArrived, approach.leg.length / 5);  // Stakes may be a few metres apart.
+  const bool isFirstFix = std::isinf(approach.nearest);
   approach.nearest = std::min(approach.nearest, distance);
-  if (MovesAlong(approach.leg, *next, velocity)) return false;
-  const double bisector = WrapToPi(next->initialCourse - approach.leg.reverseCourse) / 2;
-  const bool wasThere = approach.nearest < (std::abs(bisector) < kSharpTurn ? kAtSharpTurn : kAtPoint);
-  if (wasThere && distance > approach.nearest + std::max(kAway, approach.nearest / 3)) return true;
-  const bool isInside = bisector > 0 ? off >= bisector : off <= bisector;
-  return isInside && distance * std::sin(std::abs(off)) > kAtPoint;
+  const bool wasThere = approach.nearest < atPoint;
+  const double remaining = distance * std::cos(approach.OffAngle());  // Metres along the leg
+  if (remaining < 0) return !next || isFirstFix || wasThere || distance > kAway * approach.nearest;
+
+  const float away = kAway * approach.nearest - velocity.speed;  // A second ahead, for cars that cut a turn
+  const bool goesAway = isFirstFix || distance > std::max(approach.nearest, away);
+  if (!next || !goesAway || MovesAlong(approach.leg, *next, velocity)) return false;
+
+  const double nearerToNext =
+      approach.DistanceOff(approach.leg.reverseCourse) - approach.DistanceOff(next->initialCourse);
+  const bool leadsBack = nearerToNext > -std::max(atPoint, distance / 10);
+  const bool isFarOff = distance > 5 * approach.leg.length;  // From a short leg, which may lead nowhere
+  return wasThere || nearerToNext > atPoint || ((leadsBack || isFarOff) && remaining > away);
 }
 
 /// A visit ends well outside the alarm's distance, so that a unit at its very edge sounds the alarm once.
@@ -145,12 +152,11 @@ std::optional<Approach> FollowLegs(Course& course, LatLon position, const Veloci
                       .from = from.value_or(*target),
                       .target = *target,
                       .toTarget = ComputeDistanceBearing(position, target->position)};
-    approach.fromStart = ComputeDistanceBearing(position, approach.from.position).length;
     if (before && before->target == target->position) approach.nearest = before->nearest;
     if (course.LeadsToPlace()) CheckArrival(leg->to.slot, approach.toTarget.length);
     const auto next = course.NextLeg();
     approach.passed = HasPassed(approach, next, velocity);
-    if (!next && (approach.passed || approach.toTarget.length < kAtRoutesEnd)) course.NoteEnd();
+    if (!next && (approach.passed || approach.toTarget.length < kArrived)) course.NoteEnd();
     if (!approach.passed || !next) return approach;
   }
 }

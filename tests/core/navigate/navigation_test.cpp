@@ -74,7 +74,7 @@ TEST_F(NavigationTest, ALegEndsAtTheBisectorInsideATurnAndSquareOutside) {
                {90, 140, false, true},   {90, 130, true, true},   {90, -85, true},        {90, -95, false},
                {-90, -140, false, true}, {-90, -130, true, true}, {-90, 85, true},        {-90, 95, false},
                {90, 130, false},         {-90, -130, false},      {155, 160, false},      {155, 160, true, true},
-               {155, 174, false, true},  {160, 168, false},       {160, 168, true, true}, {170, 174, false},
+               {155, 174, false, true},  {160, 168, false, true}, {160, 160, true, true}, {170, 174, false},
                {178, 174, false, true},  {180, 174, false, true}};
   const LatLon turnPoint = GetWaypoint(north)->position;
   const int end = AddTestWaypoint("END", kHome);
@@ -105,14 +105,20 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
     std::vector<Step> steps;
     bool passed;
   } cases[] = {
-      {"back along the same road, from just short of its end", 1000, 180, {{-40, 3, 0}, {-60, 3, 180}}, true},
-      {"back for something", 1000, 180, {{-100, 3, 0}, {-300, 3, 180}}, false},
+      {"back along the same road, from just short of its end", 1000, 180, {{-40, 3, 0}, {-75, 3, 180}}, true},
+      {"back for something", 1000, 180, {{-100, 3, 0}, {-170, 3, 180}}, false},
+      {"back for good", 1000, 180, {{-100, 3, 0}, {-200, 3, 180}}, true},
+      {"a step back on the way up, off the line", 1000, 180, {{-600, 30, 0}, {-602, 30, 180}}, false},
+      {"a hairpin that swings away below a hut", 1000, 20, {{-60, 0, 0}, {-40, -110, 180}}, false},
+      {"past a farm, to the turn-off of its lane", 1000, 20, {{-50, 200, 0}, {60, 200, 0}}, false},
+      {"past a village, for good", 1000, 20, {{-50, 200, 0}, {320, 200, 0}}, true},
       {"on by a road that first leads back", 1000, 90, {{-8, 0, 0}, {-25, -5, 190}}, true},
       {"still at the target", 1000, 180, {{-8, 0, 0}, {-12, 0, 180}}, false},
       {"a bend of the road across the bisector", 1000, 120, {{-300, 220, 50}}, false},
       {"the noise of the fixes at the start of a short leg", 40, 150, {{-40, 0, 0}, {-38, 12, 150}}, false},
       {"back from a leg that is shorter than the noise", 3, 180, {{-2, 0, 0}, {-25, 0, 180}, {-35, 0, 180}}, true},
       {"back past the start of a leg of a few metres", 8, 170, {{-1, 0, 0}, {-17, 1, 170}}, true},
+      {"home from a leg of some steps that led aside", 20, 90, {{-8, 0, 0}, {-300, -30, 190}}, true},
       {"a rest short of the turn", 1000, 180, {{-40, 0, 0}, {-60, 3, 0, 0.05}}, false},
       {"some steps during it", 1000, 180, {{-40, 0, 0}, {-50, 3, 180}}, false},
       {"a loop of the road on the way out", 1000, 165, {{-990, 0, 0}, {-900, 150, 100}}, false}};
@@ -131,7 +137,7 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
 
       SetRouteCurrentPoint(0, 0);
       DeliverFix(Offset(turnPoint, steps.back().north, steps.back().east), 1);
-      EXPECT_EQ(GetNavigationData()->leg, 0) << "chosen again";
+      EXPECT_EQ(GetNavigationData()->leg, steps.back().north > 0 ? 1 : 0) << "chosen again";
     }
   }
 }
