@@ -20,6 +20,7 @@ struct FedUnit : Unit {
       Screen().Advance(std::chrono::seconds(1));
       engine::SolutionRecord solution = MakeSolution(antenna, indicator);
       solution.speedOverGround = speedOverGround;
+      solution.courseOverGround = courseOverGround;
       SolutionIntake::Instance().Accept(solution);
       Screen().Settle();
     }
@@ -32,7 +33,8 @@ struct FedUnit : Unit {
     while (Screen().Front<FormScreen>()) Screen().Press(Key::Escape);
   }
 
-  double speedOverGround = 0;  ///< m/s
+  double speedOverGround = 0;   ///< m/s
+  double courseOverGround = 0;  ///< Radians clockwise from true north
 };
 
 }  // namespace plotvista::test

@@ -468,12 +468,27 @@ TEST(JobScenario, ARoadGoesOnFromANestedPointWhateverIsChosenThere) {
   };
   const auto walk = [&](FedUnit& unit, int from, int to) {
     unit.speedOverGround = 3;
-    for (int metres = from + 3; metres <= to; metres += 3) unit.StandAt({placeAfter(metres), 60});
+    for (int metres = from + 3; metres <= to; metres += 3) {
+      unit.courseOverGround = metres > 60 && metres <= 120 ? kHalfPi : 0;
+      unit.StandAt({placeAfter(metres), 60});
+      if (metres != from + 30) continue;
+      unit.speedOverGround = 0.1;  // At a gate
+      unit.StandAt({placeAfter(metres), 60});
+      unit.speedOverGround = 3;
+    }
     unit.speedOverGround = 0.1;
   };
   const auto stand = [&](FedUnit& unit, int metres) {
-    unit.StandAt({Offset(placeAfter(metres), 9, -9), 60}, 10s);  // Echoes
-    unit.StandAt({placeAfter(metres), 60}, 5s);
+    const GeodeticPosition echo{Offset(placeAfter(metres), 9, -9), 60};
+    unit.StandAt(echo, 4s);
+    for (const double course : {0.0, kPi, 0.0, kPi}) {  // Round the pole, and back
+      unit.speedOverGround = 1;
+      unit.courseOverGround = course;
+      unit.StandAt(echo);
+      unit.speedOverGround = 0.1;
+      unit.StandAt(echo);
+    }
+    unit.StandAt({placeAfter(metres), 60}, 3s);
   };
   for (const auto& [name, apart, lights, occupied, choose] : habits) {
     for (const bool sleeps : {false, true}) {
@@ -512,6 +527,7 @@ TEST(JobScenario, ARoadGoesOnFromANestedPointWhateverIsChosenThere) {
       EXPECT_NEAR(road.length, 180, 20);
       EXPECT_EQ(road.fixes.size(), road.vertices.size());
       EXPECT_LE(road.vertices.size(), sleeps ? 60u : 14u);
+      EXPECT_GE(road.vertices.size(), sleeps && apart == 60 ? 52u : 4u) << "also just after the gates";
       EXPECT_NEAR(road.occupied, occupied, 5) << "but the first light, and the first steps from each";
       EXPECT_EQ(features.back().vertices, std::vector{road.vertices.back()});
     }

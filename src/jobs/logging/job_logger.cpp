@@ -8,7 +8,6 @@
 
 #include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
-#include "core/geodesy/great_circle.h"
 #include "core/store/fix_store.h"
 #include "core/store/settings.h"
 #include "core/store/track_log.h"
@@ -122,9 +121,7 @@ bool JobLogger::CanResume(FeatureId id) const {
 }
 
 void JobLogger::TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values) {
-  if (const std::optional<FixRecord> fix = GetCurrentFix(); fix && level > level_ && Slot().start) {
-    nestedAt_ = fix->position;
-  }
+  if (level > level_ && Slot().start) walk_ = {GetGpsTimeFloat()};
   EndPeriod();  // Of the outer feature, when this one is to be nested in it.
   level_ = level;
   const double vertical = 0 - surroundings_.AntennaVerticalHeight();
@@ -194,7 +191,7 @@ void JobLogger::LogFix() {
   slot.fixLogged |= slot.heldBack || (sinceStart >= 0 && sinceStart < kSecondsPerWeek);
   slot.heldBack.reset();
   AddVertex(slot, *fix);
-  if (LoggingSlot& outer = slots_[0]; outer.logging && HasLeftPoint(*fix) && sampler_.Take(*fix)) {
+  if (LoggingSlot& outer = slots_[0]; outer.logging && HasLeftPoint(fix->time) && sampler_.Take(*fix)) {
     if (!outer.start) outer.start = GetGpsTimeFloat();
     file_.stream->Write(job_.MarkerOf(*job_.features.Find(outer.feature)));
     AddVertex(outer, *fix);
@@ -205,13 +202,21 @@ void JobLogger::LogFix() {
   CheckSpace(false);
 }
 
-bool JobLogger::HasLeftPoint(const FixRecord& fix) const {
-  // Without corrections the position of a unit that stands wanders as far, but not as fast.
-  constexpr double kLeft = 10;      // Metres
-  constexpr double kWalking = 0.5;  // m/s
-  return IsNested() && !job_.TypeOf(*Current()).HasVertices() &&
-         GetVelocityRecord().value_or(VelocityRecord{}).speed > kWalking &&
-         ComputeDistanceBearing(nestedAt_, fix.position).length >= kLeft;
+bool JobLogger::HasLeftPoint(WeekTime time) {
+  constexpr double kLeft = 10;         // Metres
+  constexpr double kWalking = 0.5;     // m/s
+  constexpr double kLongestDelay = 3;  // Seconds: at a gate or a bend
+  if (!IsNested() || job_.TypeOf(*Current()).HasVertices()) return false;
+  const double seconds = time - std::exchange(walk_.until, time);
+  if (const auto velocity = GetVelocityRecord(); velocity && velocity->speed > kWalking) {
+    walk_.north += velocity->north * seconds;
+    walk_.east += velocity->east * seconds;
+    walk_.moved = time;
+  }
+  const bool hasLeft = std::hypot(walk_.north, walk_.east) >= kLeft;
+  // Who stands now may be at the next point, which was begun on the way.
+  if (hasLeft && time - walk_.moved > kLongestDelay) walk_ = {time};
+  return hasLeft && walk_.moved == time;
 }
 
 void JobLogger::AddVertex(LoggingSlot& slot, const FixRecord& fix) {

@@ -114,6 +114,14 @@ class JobLogger {
     Bytes records;                                     ///< What it has got in the file since it became current.
   };
 
+  /// By the velocity: without corrections, the position of a unit that stands for minutes wanders as far.
+  struct Walk {
+    WeekTime until;
+    WeekTime moved;    ///< Last
+    double north = 0;  ///< Metres
+    double east = 0;
+  };
+
   LoggingSlot& Slot() { return slots_[level_]; }
   const LoggingSlot& Slot() const { return slots_[level_]; }
   FeatureIndexEntry* Current() const { return job_.features.Find(Slot().feature); }
@@ -134,8 +142,8 @@ class JobLogger {
   std::optional<FeatureId> OuterOfRepeated() const;
   void TakeIntoSlot(int level, const FeatureIndexEntry& feature, AttributeValues values);
   void CreateGeometry(FeatureIndexEntry& feature, const FixRecord& fix);
-  /// The outer feature then goes on, although the nested point is not done yet.
-  bool HasLeftPoint(const FixRecord& fix) const;
+  /// The outer feature then goes on, although the nested point is not done yet. To be asked at each fix.
+  bool HasLeftPoint(WeekTime time);
   /// With the fix's record.
   void AddVertex(LoggingSlot& slot, const FixRecord& fix);
   void ExtendOutline(LoggingSlot& slot, FeatureGeometry& geometry, LatLon position);
@@ -151,7 +159,7 @@ class JobLogger {
   std::array<LoggingSlot, 2> slots_;
   LoggingSlot ended_;  ///< The last feature that was ended, until it is on the storage medium.
   int level_ = 0;
-  LatLon nestedAt_;  ///< Where the outer feature was last interrupted by a nested one.
+  Walk walk_;  ///< From where the outer feature was last interrupted by a nested one.
   FixSampler sampler_;
   int timeOnPointSeconds_ = 0;
   bool full_ = false;
