@@ -218,14 +218,18 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
+  constexpr double kSlowing = 0.5;  // Times the speed before. Steps on the way differ by less.
   const WeekTime now{solution.wn, solution.tow};
-  if (now < begunAtGpsTime_) return;  // From a late base station
   const double speed = solution.speedOverGround;
+  const double speedBefore = std::exchange(speed_, speed);
+  if (now < begunAtGpsTime_) return;  // From a late base station
   hasStood_ = hasStood_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
   if (!hasStood_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
     begunAt_ += FromSeconds(now - begunAtGpsTime_);
     begunAtGpsTime_ = now;
     epochsBefore_ = TheRawDataRecorder().EpochCountAtSite();
+    hasStood_ = speed < kSlowing * speedBefore;  // It may go on before a solution shows it at rest.
+    if (hasStood_ && IsFixed(solution)) stoodAt_ = solution.position;
     return;
   }
   const bool isSetUp = now - begunAtGpsTime_ > ToSeconds(kSettingUp);

@@ -77,6 +77,7 @@ class SurveySession {
   std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
   std::optional<WeekTime> lastFixedAt_;
   WeekTime solvedAt_;
+  double speed_ = 0;  ///< m/s, then
   bool closed_ = false;
 
   // Of the present activity.
