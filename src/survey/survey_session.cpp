@@ -77,7 +77,7 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   // A hand or a gust moves the antenna for a moment, and a point is taken where it stands.
   constexpr std::chrono::seconds kLongestSway{5};
   const bool sways = *timeOnSite_ > kSettingUp && solution.valid && solution.speedOverGround > kSlowestMotion &&
-                     GetGpsTime() - loggedAt_ < ToSeconds(*timeOnSite_ + kLongestSway);
+                     GetGpsTime() - begunAtGpsTime_ < ToSeconds(*timeOnSite_ + kLongestSway);
   return std::max<Duration>(left, isLate || sways ? std::chrono::seconds(1) : Duration::zero());
 }
 

@@ -314,6 +314,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false, 1},
                     Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
+                    Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
@@ -322,7 +323,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true},
                     Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
                     Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
-                    Occupation{"NeverStill", 4, {0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4, 0.4}, true},
+                    Occupation{"NeverStill", 4, std::vector(14, 0.4), true},
                     Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
     [](const auto& test) { return test.param.name; });
 
