@@ -31,8 +31,15 @@ constexpr std::chrono::seconds kSettingUp{2};
 /// For so long after LOG the antenna may still be on its way to the mark.
 constexpr std::chrono::seconds kLongestApproach{5};
 
+WeekTime TimeOf(const engine::SolutionRecord& solution) { return {solution.wn, solution.tow}; }
+
 bool IsFixed(const engine::SolutionRecord& solution) {
   return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
+}
+
+bool TurnsBack(const engine::SolutionRecord& before, const engine::SolutionRecord& now) {
+  constexpr double kLongest = 2;  // Seconds. The speeds of solutions that come more seldom lag behind.
+  return TimeOf(now) - TimeOf(before) <= kLongest && before.velN * now.velN + before.velE * now.velE < 0;
 }
 
 Failure FailureOf(TextId text) { return {std::string(Text(text))}; }
@@ -156,7 +163,8 @@ Result<void> SurveySession::Begin() {
   begunAtGpsTime_ = loggedAt_ = GetGpsTime();
   hasStood_ = false;
   epochsBefore_ = 0;
-  solvedAt_ = {};  // The present solution tells whether the antenna stands already.
+  followed_ = {};  // The present solution tells whether the antenna stands already.
+  setUpAt_.reset();
   stoodAt_.reset();
   stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
@@ -207,8 +215,8 @@ void SurveySession::SecureLine() {
 void SurveySession::FollowSolution() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (!solution.valid) return;
-  const WeekTime now{solution.wn, solution.tow};
-  if (std::exchange(solvedAt_, now) != now) FollowAntenna(solution);
+  const WeekTime now = TimeOf(solution);
+  if (now != TimeOf(followed_)) FollowAntenna(solution);
   if (!plan_.realTime) return;
   if (IsFixed(solution)) lastFixedAt_ = now;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
@@ -218,26 +226,34 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
+  constexpr double kReach = 1.5;    // Metres. So far from where the walk has ended the pole may be set up.
   constexpr double kSlowing = 0.5;  // Times the speed before. Steps on the way differ by less.
-  const WeekTime now{solution.wn, solution.tow};
+  const WeekTime now = TimeOf(solution);
   const double speed = solution.speedOverGround;
-  const double speedBefore = std::exchange(speed_, speed);
+  const engine::SolutionRecord before = std::exchange(followed_, solution);
   if (now < begunAtGpsTime_) return;  // From a late base station
+  // Within kReach. Without corrections, too, a position hardly wanders in a few seconds.
+  const bool isPlaced = IsFixed(solution) || !plan_.realTime;
   hasStood_ = hasStood_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
   if (!hasStood_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
     begunAt_ += FromSeconds(now - begunAtGpsTime_);
     begunAtGpsTime_ = now;
     epochsBefore_ = TheRawDataRecorder().EpochCountAtSite();
-    hasStood_ = speed < kSlowing * speedBefore;  // It may go on before a solution shows it at rest.
-    if (hasStood_ && IsFixed(solution)) stoodAt_ = solution.position;
+    // It may go on before a solution shows it at rest.
+    hasStood_ = speed < kSlowing * before.speedOverGround || TurnsBack(before, solution);
+    if (hasStood_ && isPlaced) setUpAt_ = solution.position;
     return;
   }
   const bool isSetUp = now - begunAtGpsTime_ > ToSeconds(kSettingUp);
   // After a single step it stands again, but elsewhere. A fix that is corrected moves it without any speed.
-  const bool moves = speed > kSlowestMotion || stepsOff_ > 0;
-  const bool isElsewhere = moves && IsFixed(solution) && stoodAt_ && Distance(solution.position, *stoodAt_) > kStep;
-  const bool isOff = isSetUp && (speed > kWalking || isElsewhere);
+  const bool moves = std::max(speed, before.speedOverGround) > kSlowestMotion || stepsOff_ > 0;
+  const auto isPast = [&](const std::optional<engine::Vector3>& place, double metres) {
+    return moves && place && Distance(solution.position, *place) > metres;
+  };
+  const bool isElsewhere = IsFixed(solution) && isPast(stoodAt_, kStep);
+  const bool isOff = (isPlaced && isPast(setUpAt_, kReach)) || (isSetUp && (speed > kWalking || isElsewhere));
   if (IsFixed(solution) && (!isSetUp || !moves)) stoodAt_ = solution.position;
+  if (isPlaced && (!setUpAt_ || !moves)) setUpAt_ = solution.position;
   if (isOff && speed > kSlowestMotion) speedOff_ = speed;
   stepsOff_ = isOff ? stepsOff_ + 1 : 0;
 }

@@ -271,7 +271,7 @@ TEST_F(SurveyTest, APointThatIsNotStoredIsReportedAndKeepsItsName) {
 struct Occupation {
   const char* name;
   int timeOnSite;
-  std::vector<double> speeds;  ///< in each second from LOG on; m/s
+  std::vector<double> speeds;  ///< northwards, in each second from LOG on; m/s
   bool isStored;
   double way = 0;  ///< Metres from the mark, once it has been at a walk.
 };
@@ -286,9 +286,10 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
     StartSurvey(mode, kind);
     GeodeticPosition antenna = kHere;
     const auto solve = [&antenna](double speed) {
-      if (speed > 1) antenna.latLon = Offset(kHere.latLon, GetParam().way, 0);
+      if (std::abs(speed) > 1) antenna.latLon = Offset(kHere.latLon, GetParam().way, 0);
       engine::SolutionRecord solution = MakeSolution(antenna);
-      solution.speedOverGround = speed;
+      solution.velN = speed;
+      solution.speedOverGround = std::abs(speed);
       SolutionIntake::Instance().Accept(solution);
     };
     solve(GetParam().speeds.front());
@@ -318,6 +319,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false, 4},
+                    Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.9, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false, 3},
+                    Occupation{"BegunAStepPastTheMark", 5, {0.9, 0.9, -0.9, -1.2, 0, 0, 0, 0, 0, 0}, true, 1},
                     Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
                     Occupation{"BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true},
                     Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true},
