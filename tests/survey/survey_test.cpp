@@ -268,6 +268,26 @@ TEST_F(SurveyTest, APointThatIsNotStoredIsReportedAndKeepsItsName) {
   EXPECT_EQ(ReadSettings(setting::PointName), "0001");
 }
 
+TEST_F(SurveyTest, AStopAndGoSiteIsNotKeptWhenThePoleRunsOffAtOnce) {
+  StartSurvey(ReceiverMode::Navigation, SurveyKind::StopAndGo);
+  const auto solve = [](double speed, double way) {
+    engine::SolutionRecord solution =
+        MakeSolution({Offset(kHere.latLon, way, 0), kHere.height}, engine::SolutionIndicator::Autonomous);
+    solution.speedOverGround = speed;
+    SolutionIntake::Instance().Accept(solution);
+  };
+  solve(0.9, 0);
+  screen.Choose("Log");
+  for (const auto& [speed, way] : {std::pair{0.9, 0}, {0.4, 0}, {2.8, 2}, {2.8, 4}, {0.0, 4}}) {
+    screen.Advance(900ms);
+    solve(speed, way);
+    Record();
+    screen.Advance(100ms);
+  }
+  Dismiss("0001: Speed");
+  EXPECT_EQ(ReadSettings(setting::PointName), "0001");
+}
+
 struct Occupation {
   const char* name;
   int timeOnSite;
