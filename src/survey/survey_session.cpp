@@ -37,11 +37,6 @@ bool IsFixed(const engine::SolutionRecord& solution) {
   return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
 }
 
-bool TurnsBack(const engine::SolutionRecord& before, const engine::SolutionRecord& now) {
-  constexpr double kLongest = 2;  // Seconds. The speeds of solutions that come more seldom lag behind.
-  return TimeOf(now) - TimeOf(before) <= kLongest && before.velN * now.velN + before.velE * now.velE < 0;
-}
-
 Failure FailureOf(TextId text) { return {std::string(Text(text))}; }
 
 /// Only then the file stays open after it has refused a point.
@@ -161,10 +156,9 @@ Result<void> SurveySession::Begin() {
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = loggedAt_ = GetGpsTime();
-  hasStood_ = false;
+  // The present solution tells whether it stands already, unless a late base station's is older.
+  hasStood_ = solution.speedOverGround <= kSlowestMotion && TimeOf(solution) >= loggedAt_;
   epochsBefore_ = 0;
-  followed_ = {};  // The present solution tells whether the antenna stands already.
-  setUpAt_.reset();
   stoodAt_.reset();
   stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
@@ -226,34 +220,32 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
-  constexpr double kReach = 1.5;    // Metres. So far from where the walk has ended the pole may be set up.
-  constexpr double kSlowing = 0.5;  // Times the speed before. Steps on the way differ by less.
+  constexpr double kFaster = 1.6;   // Times the pace before. Steps on the way differ by less.
   const WeekTime now = TimeOf(solution);
   const double speed = solution.speedOverGround;
   const engine::SolutionRecord before = std::exchange(followed_, solution);
-  if (now < begunAtGpsTime_) return;  // From a late base station
-  // Within kReach. Without corrections, too, a position hardly wanders in a few seconds.
-  const bool isPlaced = IsFixed(solution) || !plan_.realTime;
+  // Between two solutions, neither of which may show that the antenna stood. A corrected fix seems to go further.
+  const double pace = std::min<double>(Distance(solution.position, before.position) / (now - TimeOf(before)),
+                                       std::max(solution.speedOverGround, before.speedOverGround));
+  const double slowest = std::min(pace, std::exchange(pace_, pace));
+  if (now < loggedAt_) return;  // From a late base station
+  const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
   hasStood_ = hasStood_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
+  if (!hasStood_ && isSetUp && speed > kFaster * slowest) {  // It goes on from a mark.
+    hasStood_ = true;
+    stoodAt_ = before.position;
+  }
   if (!hasStood_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
     begunAt_ += FromSeconds(now - begunAtGpsTime_);
     begunAtGpsTime_ = now;
     epochsBefore_ = TheRawDataRecorder().EpochCountAtSite();
-    // It may go on before a solution shows it at rest.
-    hasStood_ = speed < kSlowing * before.speedOverGround || TurnsBack(before, solution);
-    if (hasStood_ && isPlaced) setUpAt_ = solution.position;
     return;
   }
-  const bool isSetUp = now - begunAtGpsTime_ > ToSeconds(kSettingUp);
   // After a single step it stands again, but elsewhere. A fix that is corrected moves it without any speed.
-  const bool moves = std::max(speed, before.speedOverGround) > kSlowestMotion || stepsOff_ > 0;
-  const auto isPast = [&](const std::optional<engine::Vector3>& place, double metres) {
-    return moves && place && Distance(solution.position, *place) > metres;
-  };
-  const bool isElsewhere = IsFixed(solution) && isPast(stoodAt_, kStep);
-  const bool isOff = (isPlaced && isPast(setUpAt_, kReach)) || (isSetUp && (speed > kWalking || isElsewhere));
+  const bool moves = speed > kSlowestMotion || stepsOff_ > 0;
+  const bool isElsewhere = moves && IsFixed(solution) && stoodAt_ && Distance(solution.position, *stoodAt_) > kStep;
+  const bool isOff = isSetUp && (speed > kWalking || isElsewhere);
   if (IsFixed(solution) && (!isSetUp || !moves)) stoodAt_ = solution.position;
-  if (isPlaced && (!setUpAt_ || !moves)) setUpAt_ = solution.position;
   if (isOff && speed > kSlowestMotion) speedOff_ = speed;
   stepsOff_ = isOff ? stepsOff_ + 1 : 0;
 }

@@ -77,6 +77,7 @@ class SurveySession {
   std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
   std::optional<WeekTime> lastFixedAt_;
   engine::SolutionRecord followed_;  ///< the latest
+  double pace_ = 0;                  ///< m/s, on the way to it
   bool closed_ = false;
 
   // Of the present activity.
@@ -89,7 +90,6 @@ class SurveySession {
   Duration begunAt_{};                      ///< by the last step to the mark
   WeekTime begunAtGpsTime_;                 ///< the same
   int epochsBefore_ = 0;                    ///< recorded on the way
-  std::optional<engine::Vector3> setUpAt_;  ///< where its walk has ended, or it has stood since
   std::optional<engine::Vector3> stoodAt_;  ///< with a fix
   int stepsOff_ = 0;                        ///< so many of the latest solutions are at a walk, or elsewhere after it
   double speedOff_ = 0;

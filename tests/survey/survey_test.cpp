@@ -268,32 +268,12 @@ TEST_F(SurveyTest, APointThatIsNotStoredIsReportedAndKeepsItsName) {
   EXPECT_EQ(ReadSettings(setting::PointName), "0001");
 }
 
-TEST_F(SurveyTest, AStopAndGoSiteIsNotKeptWhenThePoleRunsOffAtOnce) {
-  StartSurvey(ReceiverMode::Navigation, SurveyKind::StopAndGo);
-  const auto solve = [](double speed, double way) {
-    engine::SolutionRecord solution =
-        MakeSolution({Offset(kHere.latLon, way, 0), kHere.height}, engine::SolutionIndicator::Autonomous);
-    solution.speedOverGround = speed;
-    SolutionIntake::Instance().Accept(solution);
-  };
-  solve(0.9, 0);
-  screen.Choose("Log");
-  for (const auto& [speed, way] : {std::pair{0.9, 0}, {0.4, 0}, {2.8, 2}, {2.8, 4}, {0.0, 4}}) {
-    screen.Advance(900ms);
-    solve(speed, way);
-    Record();
-    screen.Advance(100ms);
-  }
-  Dismiss("0001: Speed");
-  EXPECT_EQ(ReadSettings(setting::PointName), "0001");
-}
-
 struct Occupation {
   const char* name;
   int timeOnSite;
   std::vector<double> speeds;  ///< northwards, in each second from LOG on; m/s
   bool isStored;
-  double way = 0;  ///< Metres from the mark, once it has been at a walk.
+  double halt = 0;  ///< Seconds, between the third and the fourth solution
 };
 
 class SurveyOccupationTest : public SurveyTest, public testing::WithParamInterface<Occupation> {};
@@ -304,19 +284,21 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
                                    std::pair{ReceiverMode::Navigation, SurveyKind::StopAndGo}}) {
     WriteSettings(setting::PointName, "0001");
     StartSurvey(mode, kind);
-    GeodeticPosition antenna = kHere;
-    const auto solve = [&antenna](double speed) {
-      if (std::abs(speed) > 1) antenna.latLon = Offset(kHere.latLon, GetParam().way, 0);
-      engine::SolutionRecord solution = MakeSolution(antenna);
+    double way = 0, before = 0;
+    const auto solve = [&way, &before](double speed, double time = 1) {
+      // A slower antenna sways where it is, and nobody carries it faster.
+      const double walk = std::abs(speed) > 0.5 && std::abs(speed) < 3 ? speed : 0;
+      way += (std::exchange(before, walk) + walk) / 2 * time;
+      engine::SolutionRecord solution = MakeSolution({Offset(kHere.latLon, way, 0), kHere.height});
       solution.velN = speed;
       solution.speedOverGround = std::abs(speed);
       SolutionIntake::Instance().Accept(solution);
     };
     solve(GetParam().speeds.front());
     screen.Choose("Log");
-    for (const double speed : GetParam().speeds) {
+    for (int count = 0; const double speed : GetParam().speeds) {
       screen.Advance(900ms);
-      solve(speed);
+      solve(speed, ++count == 4 ? 1 - GetParam().halt : 1);
       Record();
       screen.Advance(100ms);
     }
@@ -333,15 +315,15 @@ INSTANTIATE_TEST_SUITE_P(
     , SurveyOccupationTest,
     testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
-                    Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false, 1},
+                    Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false},
                     Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
                     Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false, 4},
-                    Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.9, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false, 3},
-                    Occupation{"BegunAStepPastTheMark", 5, {0.9, 0.9, -0.9, -1.2, 0, 0, 0, 0, 0, 0}, true, 1},
+                    Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false, 0.7},
+                    Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.9, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
                     Occupation{"BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true},
                     Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true},
