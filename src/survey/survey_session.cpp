@@ -74,26 +74,25 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const Duration left = std::max(*timeOnSite_ - spent, Duration::zero());
   // Out of fast mode, a late base station's epochs from before the arrival come first.
   const engine::SolutionRecord solution = GetSolutionCopy();
-  const double age = GetGpsTimeDouble() - WeekTime{solution.wn, solution.tow};
+  const double age = GetGpsTimeDouble() - TimeOf(solution);
   const bool isLate = plan_.realTime && age < ToSeconds(kLongestWait) && solution.valid && !IsOfSite(solution);
   // A hand or a gust moves the antenna for a moment, and a point is taken where it stands.
   constexpr std::chrono::seconds kLongestSway{5};
-  const bool sways = *timeOnSite_ > kSettingUp && solution.valid && solution.speedOverGround > kSlowestMotion &&
-                     GetGpsTime() - begunAtGpsTime_ < ToSeconds(*timeOnSite_ + kLongestSway);
+  const bool sways = *timeOnSite_ > kSettingUp && spent < *timeOnSite_ + kLongestSway && solution.valid &&
+                     solution.speedOverGround > kSlowestMotion;
   return std::max<Duration>(left, isLate || sways ? std::chrono::seconds(1) : Duration::zero());
 }
 
 Duration SurveySession::Elapsed() const {
   if (activity_ == Activity::Travelling) return elapsedAtEnd_;
   if (plan_.realTime) return TheClock().Now() - begunAt_;
-  const int epochs = TheRawDataRecorder().EpochCountAtSite() - epochsBefore_;
-  return std::chrono::seconds(epochs * ReadSettings(setting::RawDataInterval));
+  return std::chrono::seconds(TheRawDataRecorder().EpochCountAtSite() * ReadSettings(setting::RawDataInterval));
 }
 
 bool SurveySession::IsOfSite(const engine::SolutionRecord& solution) const {
   // With a base station that seldom sends, speeds lag behind, and one of these may be from the last steps.
   const Duration approach = std::clamp<Duration>(*timeOnSite_, kSettingUp, kLongestApproach) - std::chrono::seconds(1);
-  return WeekTime{solution.wn, solution.tow} - begunAtGpsTime_ >= ToSeconds(approach);
+  return TimeOf(solution) - begunAtGpsTime_ >= ToSeconds(approach);
 }
 
 double SurveySession::ObservationRange() const {
@@ -156,9 +155,8 @@ Result<void> SurveySession::Begin() {
   reservedAt_.reset();
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = loggedAt_ = GetGpsTime();
-  // The present solution tells whether it stands already, unless a late base station's is older.
-  hasStood_ = solution.speedOverGround <= kSlowestMotion && TimeOf(solution) >= loggedAt_;
-  epochsBefore_ = 0;
+  // The raw data of a site begin with LOG. Else the present solution tells, unless it is from a late base station.
+  hasArrived_ = !plan_.realTime || (solution.speedOverGround <= kSlowestMotion && TimeOf(solution) >= loggedAt_);
   stoodAt_.reset();
   stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
@@ -221,24 +219,25 @@ void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
   constexpr double kFaster = 1.6;   // Times the pace before. Steps on the way differ by less.
+  constexpr double kLongest = 2;    // Seconds. Between solutions further apart it may have stood unseen.
   const WeekTime now = TimeOf(solution);
   const double speed = solution.speedOverGround;
   const engine::SolutionRecord before = std::exchange(followed_, solution);
-  // Between two solutions, neither of which may show that the antenna stood. A corrected fix seems to go further.
+  // Since the solution before. It tells of a stand that neither of the two shows. A corrected fix jumps.
   const double pace = std::min<double>(Distance(solution.position, before.position) / (now - TimeOf(before)),
                                        std::max(solution.speedOverGround, before.speedOverGround));
   const double slowest = std::min(pace, std::exchange(pace_, pace));
   if (now < loggedAt_) return;  // From a late base station
   const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
-  hasStood_ = hasStood_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
-  if (!hasStood_ && isSetUp && speed > kFaster * slowest) {  // It goes on from a mark.
-    hasStood_ = true;
+  hasArrived_ = hasArrived_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach) ||
+                now - TimeOf(before) > kLongest;
+  if (!hasArrived_ && isSetUp && speed > kFaster * slowest) {  // It has stood, and goes on.
+    hasArrived_ = true;
     stoodAt_ = before.position;
   }
-  if (!hasStood_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
+  if (!hasArrived_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
     begunAt_ += FromSeconds(now - begunAtGpsTime_);
     begunAtGpsTime_ = now;
-    epochsBefore_ = TheRawDataRecorder().EpochCountAtSite();
     return;
   }
   // After a single step it stands again, but elsewhere. A fix that is corrected moves it without any speed.

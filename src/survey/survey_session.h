@@ -86,10 +86,9 @@ class SurveySession {
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;
   WeekTime loggedAt_;                       ///< when LOG was pressed, which may be on the way to the mark
-  bool hasStood_ = false;                   ///< since then
+  bool hasArrived_ = false;                 ///< so that it has to stand from now on
   Duration begunAt_{};                      ///< by the last step to the mark
   WeekTime begunAtGpsTime_;                 ///< the same
-  int epochsBefore_ = 0;                    ///< recorded on the way
   std::optional<engine::Vector3> stoodAt_;  ///< with a fix
   int stepsOff_ = 0;                        ///< so many of the latest solutions are at a walk, or elsewhere after it
   double speedOff_ = 0;

@@ -273,7 +273,8 @@ struct Occupation {
   int timeOnSite;
   std::vector<double> speeds;  ///< northwards, in each second from LOG on; m/s
   bool isStored;
-  double halt = 0;  ///< Seconds, between the third and the fourth solution
+  bool isOnTheWay = false;  ///< Only in real time: the raw data of a site begin with LOG.
+  double halt = 0;          ///< Seconds, between the third and the fourth solution
 };
 
 class SurveyOccupationTest : public SurveyTest, public testing::WithParamInterface<Occupation> {};
@@ -303,34 +304,35 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
       screen.Advance(100ms);
     }
     screen.Advance(1s);
+    const bool isStored = GetParam().isStored && (mode == ReceiverMode::RealTime || !GetParam().isOnTheWay);
     EXPECT_FALSE(TheSurveyState().occupying);
-    EXPECT_EQ(ReadSettings(setting::PointName), GetParam().isStored ? "0002" : "0001");
-    EXPECT_EQ(screen.Shows("0001: Speed"), !GetParam().isStored);
-    if (!GetParam().isStored) screen.Press(Key::Enter);
+    EXPECT_EQ(ReadSettings(setting::PointName), isStored ? "0002" : "0001");
+    EXPECT_EQ(screen.Shows("0001: Speed"), !isStored);
+    if (!isStored) screen.Press(Key::Enter);
     EndSurvey();
   }
 }
 
 INSTANTIATE_TEST_SUITE_P(
     , SurveyOccupationTest,
-    testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
-                    Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
-                    Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false},
-                    Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
-                    Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
-                    Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
-                    Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false, 0.7},
-                    Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.9, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
-                    Occupation{"BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true},
-                    Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true},
-                    Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
-                    Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
-                    Occupation{"NeverStill", 4, std::vector(14, 0.4), true},
-                    Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
+    testing::Values(
+        Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
+        Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
+        Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false},
+        Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
+        Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
+        Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
+        Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
+        Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
+        Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false, false, 0.7},
+        Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
+        Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.9, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
+        Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
+        Occupation{"BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true, true},
+        Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true, true},
+        Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
+        Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
+        Occupation{"NeverStill", 4, std::vector(14, 0.4), true}, Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(SurveyTest, DoneWaitsForThePointThatIsBeingLogged) {
