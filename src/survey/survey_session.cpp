@@ -218,20 +218,17 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
-  constexpr double kFaster = 1.6;   // Times the pace before. Steps on the way differ by less.
-  constexpr double kLongest = 2;    // Seconds. Between solutions further apart it may have stood unseen.
+  constexpr double kFaster = 1.6;   // Times the speed before. Steps on the way differ by less.
   const WeekTime now = TimeOf(solution);
-  const double speed = solution.speedOverGround;
+  const double speed = solution.speedOverGround;  // Of the way since the solution before
   const engine::SolutionRecord before = std::exchange(followed_, solution);
-  // Since the solution before. It tells of a stand that neither of the two shows. A corrected fix jumps.
-  const double pace = std::min<double>(Distance(solution.position, before.position) / (now - TimeOf(before)),
-                                       std::max(solution.speedOverGround, before.speedOverGround));
-  const double slowest = std::min(pace, std::exchange(pace_, pace));
+  // Between solutions further apart the antenna may stand unseen. But a single one can be missing.
+  const double gap = now - TimeOf(before);
+  const bool comeSeldom = std::min(gap, std::exchange(gap_, gap)) > 1;
   if (now < loggedAt_) return;  // From a late base station
   const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
-  hasArrived_ = hasArrived_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach) ||
-                now - TimeOf(before) > kLongest;
-  if (!hasArrived_ && isSetUp && speed > kFaster * slowest) {  // It has stood, and goes on.
+  hasArrived_ = hasArrived_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach) || comeSeldom;
+  if (!hasArrived_ && isSetUp && speed > kFaster * before.speedOverGround) {  // It has stood, and goes on.
     hasArrived_ = true;
     stoodAt_ = before.position;
   }

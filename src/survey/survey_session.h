@@ -77,7 +77,7 @@ class SurveySession {
   std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
   std::optional<WeekTime> lastFixedAt_;
   engine::SolutionRecord followed_;  ///< the latest
-  double pace_ = 0;                  ///< m/s, on the way to it
+  double gap_ = 0;                   ///< seconds, from the one before
   bool closed_ = false;
 
   // Of the present activity.

@@ -271,10 +271,10 @@ TEST_F(SurveyTest, APointThatIsNotStoredIsReportedAndKeepsItsName) {
 struct Occupation {
   const char* name;
   int timeOnSite;
-  std::vector<double> speeds;  ///< northwards, in each second from LOG on; m/s
+  std::vector<double> speeds;  ///< northwards, up to each solution from LOG on; m/s
   bool isStored;
-  bool isOnTheWay = false;  ///< Only in real time: the raw data of a site begin with LOG.
-  double halt = 0;          ///< Seconds, between the third and the fourth solution
+  bool isOnTheWay = false;                   ///< Only in real time: the raw data of a site begin with LOG.
+  std::chrono::milliseconds interval{1000};  ///< of the solutions
 };
 
 class SurveyOccupationTest : public SurveyTest, public testing::WithParamInterface<Occupation> {};
@@ -285,11 +285,10 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
                                    std::pair{ReceiverMode::Navigation, SurveyKind::StopAndGo}}) {
     WriteSettings(setting::PointName, "0001");
     StartSurvey(mode, kind);
-    double way = 0, before = 0;
-    const auto solve = [&way, &before](double speed, double time = 1) {
+    double way = 0;
+    const auto solve = [&way](double speed) {
       // A slower antenna sways where it is, and nobody carries it faster.
-      const double walk = std::abs(speed) > 0.5 && std::abs(speed) < 3 ? speed : 0;
-      way += (std::exchange(before, walk) + walk) / 2 * time;
+      if (std::abs(speed) > 0.5 && std::abs(speed) < 3) way += speed * ToSeconds(GetParam().interval);
       engine::SolutionRecord solution = MakeSolution({Offset(kHere.latLon, way, 0), kHere.height});
       solution.velN = speed;
       solution.speedOverGround = std::abs(speed);
@@ -297,9 +296,9 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
     };
     solve(GetParam().speeds.front());
     screen.Choose("Log");
-    for (int count = 0; const double speed : GetParam().speeds) {
-      screen.Advance(900ms);
-      solve(speed, ++count == 4 ? 1 - GetParam().halt : 1);
+    for (const double speed : GetParam().speeds) {
+      screen.Advance(GetParam().interval - 100ms);
+      solve(speed);
       Record();
       screen.Advance(100ms);
     }
@@ -315,24 +314,26 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
 
 INSTANTIATE_TEST_SUITE_P(
     , SurveyOccupationTest,
-    testing::Values(
-        Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
-        Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
-        Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false},
-        Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
-        Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
-        Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
-        Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
-        Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
-        Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false, false, 0.7},
-        Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
-        Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.9, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
-        Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
-        Occupation{"BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true, true},
-        Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true, true},
-        Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
-        Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
-        Occupation{"NeverStill", 4, std::vector(14, 0.4), true}, Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
+    testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
+                    Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
+                    Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false},
+                    Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
+                    Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
+                    Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
+                    Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 0.7, 1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftWhileSolutionsComeSeldom", 5, {1.2, 0.8, 1.2, 1.2, 0, 0, 0}, false, false, 2s},
+                    Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.3, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
+                    Occupation{
+                        "BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true, true},
+                    Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true, true},
+                    Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
+                    Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
+                    Occupation{"NeverStill", 4, std::vector(14, 0.4), true},
+                    Occupation{"OnTheWay", 2, {1.2, 1.2}, true}),
     [](const auto& test) { return test.param.name; });
 
 TEST_F(SurveyTest, DoneWaitsForThePointThatIsBeingLogged) {
