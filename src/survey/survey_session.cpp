@@ -218,22 +218,23 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
-  constexpr double kFaster = 1.6;   // Times the speed before. Steps on the way differ by less.
+  constexpr double kFaster = 1.6;   // Times the speed before. Steps on the way seldom differ by as much.
   const WeekTime now = TimeOf(solution);
   const double speed = solution.speedOverGround;  // Of the way since the solution before
   const engine::SolutionRecord before = std::exchange(followed_, solution);
   // Between solutions further apart the antenna may stand unseen. But a single one can be missing.
   const double gap = now - TimeOf(before);
-  const bool comeSeldom = std::min(gap, std::exchange(gap_, gap)) > 1;
-  if (now < loggedAt_) return;  // From a late base station
+  hasArrived_ = hasArrived_ || std::min(gap, gap_) > 1;
+  gap_ = gap;
+  if (!hasArrived_ && now < loggedAt_) return;  // From a late base station
   const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
-  hasArrived_ = hasArrived_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach) || comeSeldom;
-  if (!hasArrived_ && isSetUp && speed > kFaster * before.speedOverGround) {  // It has stood, and goes on.
+  hasArrived_ = hasArrived_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
+  if (!hasArrived_ && isSetUp && speed > kFaster * before.speedOverGround) {  // It has stood for a moment, and goes on.
     hasArrived_ = true;
     stoodAt_ = before.position;
   }
   if (!hasArrived_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
-    begunAt_ += FromSeconds(now - begunAtGpsTime_);
+    begunAt_ = TheClock().Now() - FromSeconds(GetGpsTimeDouble() - now);
     begunAtGpsTime_ = now;
     return;
   }
