@@ -228,10 +228,11 @@ void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   gap_ = gap;
   if (!hasArrived_ && now < loggedAt_) return;  // From a late base station
   const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
-  hasArrived_ = hasArrived_ || speed <= kSlowestMotion || now - loggedAt_ > ToSeconds(kLongestApproach);
-  if (!hasArrived_ && isSetUp && speed > kFaster * before.speedOverGround) {  // It has stood for a moment, and goes on.
-    hasArrived_ = true;
-    stoodAt_ = before.position;
+  if (!hasArrived_) {
+    const bool rests = speed <= kWalking, goesOn = isSetUp && speed > kFaster * before.speedOverGround;
+    const engine::SolutionRecord& rest = goesOn ? before : solution;
+    if ((rests || goesOn) && IsFixed(rest)) stoodAt_ = rest.position;
+    hasArrived_ = rests || goesOn || now - loggedAt_ > ToSeconds(kLongestApproach);
   }
   if (!hasArrived_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
     begunAt_ = TheClock().Now() - FromSeconds(GetGpsTimeDouble() - now);
