@@ -321,6 +321,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftBeforeItRests", 5, {0.3, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftByAStepBeforeItRests", 5, {1.2, 1.2, 1.2, 0.4, 0.6, 0.3, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 0.7, 1.2, 0, 0, 0, 0, 0, 0}, false},
