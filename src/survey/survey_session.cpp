@@ -218,10 +218,10 @@ void SurveySession::FollowSolution() {
 void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
-  constexpr double kFaster = 1.6;   // Times the speed before. Steps on the way seldom differ by as much.
   const WeekTime now = TimeOf(solution);
   const double speed = solution.speedOverGround;  // Of the way since the solution before
   const engine::SolutionRecord before = std::exchange(followed_, solution);
+  if (activity_ == Activity::Travelling) fastest_ = std::max(speed, before.speedOverGround);
   // Between solutions further apart the antenna may stand unseen. But a single one can be missing.
   const double gap = now - TimeOf(before);
   hasArrived_ = hasArrived_ || std::min(gap, gap_) > 1;
@@ -229,7 +229,11 @@ void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   if (!hasArrived_ && now < loggedAt_) return;  // From a late base station
   const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
   if (!hasArrived_) {
-    const bool rests = speed <= kWalking, goesOn = isSetUp && speed > kFaster * before.speedOverGround;
+    // Who stands for half a second was faster before, and is again after. Steps seldom differ by as much, but who
+    // presses LOG on the way may slow down for it.
+    const double faster = (isSetUp ? 1.3 : 1.5) * before.speedOverGround;
+    const bool rests = speed <= kWalking, goesOn = std::min(speed, fastest_) > faster;
+    fastest_ = std::max(fastest_, speed);
     const engine::SolutionRecord& rest = goesOn ? before : solution;
     if ((rests || goesOn) && IsFixed(rest)) stoodAt_ = rest.position;
     hasArrived_ = rests || goesOn || now - loggedAt_ > ToSeconds(kLongestApproach);

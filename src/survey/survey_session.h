@@ -86,6 +86,7 @@ class SurveySession {
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;
   WeekTime loggedAt_;                       ///< when LOG was pressed, which may be on the way to the mark
+  double fastest_ = 0;                      ///< m/s, on the way to the mark
   bool hasArrived_ = false;                 ///< so that it has to stand from now on
   Duration begunAt_{};                      ///< by the last step to the mark
   WeekTime begunAtGpsTime_;                 ///< the same

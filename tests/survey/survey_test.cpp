@@ -294,7 +294,10 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
       solution.speedOverGround = std::abs(speed);
       SolutionIntake::Instance().Accept(solution);
     };
-    solve(GetParam().speeds.front());
+    for (const double speed : {1.2, GetParam().speeds.front()}) {
+      screen.Advance(1s);
+      solve(speed);
+    }
     screen.Choose("Log");
     for (const double speed : GetParam().speeds) {
       screen.Advance(GetParam().interval - 100ms);
@@ -320,18 +323,21 @@ INSTANTIATE_TEST_SUITE_P(
                     Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
                     Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftAsSoonAsLogged", 5, {0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftBeforeItRests", 5, {0.3, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftByAStepBeforeItRests", 5, {1.2, 1.2, 1.2, 0.4, 0.6, 0.3, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 0.7, 1.2, 0, 0, 0, 0, 0, 0}, false},
+                    Occupation{"LeftAfterHalfASecond", 5, {1.2, 1.2, 0.9, 0.9, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftWhileSolutionsComeSeldom", 5, {1.2, 0.8, 1.2, 1.2, 0, 0, 0}, false, false, 2s},
                     Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.3, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
                     Occupation{
-                        "BegunWhileSlowingDown", 5, {1.2, 0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true, true},
+                        "BegunWhileSlowingDown", 5, {1.2, 0.85, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true, true},
                     Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true, true},
+                    Occupation{"RaisedAtTheMark", 5, {1.2, 1.2, 1.2, 1.2, 1.8, 0, 0, 0, 0, 0, 0}, true, true},
                     Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
                     Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
                     Occupation{"NeverStill", 4, std::vector(14, 0.4), true},
