@@ -110,8 +110,9 @@ TEST_F(Manual, AGridIsWalkedFromPointToPoint) {
   Screen().ExpectTexts({"You've arrived. Update Soil dpth?", "0m"});
   Screen().ExpectTidy("grid-arrival");
   Screen().Press(Key::Enter);
-  Enter("Depth 0", {"14"});
   Screen().TapText("Log");
+  Screen().Press(Key::Up, 2);
+  Enter("Depth 0", {"14"});
   RunFor(3s);
   Screen().TapText("Done");
   Screen().ExpectTexts({"Go to next grid point?"});
