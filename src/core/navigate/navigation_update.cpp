@@ -109,7 +109,8 @@ bool MovesAlong(const RouteLeg& leg, const RouteLeg& next, const VelocityRecord&
 /// the target, the line square to the leg is the end. At the first fix on a leg nothing is known of the way there, and
 /// the place alone counts.
 bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const VelocityRecord& velocity) {
-  constexpr float kAway = 1.8F;  // Times the nearest: more than steps during a rest, or the road to a turn-off.
+  constexpr float kAway = 1.8F;   // Times the nearest: more than steps during a rest, or the road to a turn-off.
+  constexpr float kFarOff = 500;  // Metres: more than the way back to the car, from which stakes are fetched.
   const float distance = approach.toTarget.length;
   const float atPoint = std::min(kArrived, approach.leg.length / 5);  // Stakes may be a few metres apart.
   const bool isFirstFix = std::isinf(approach.nearest);
@@ -125,7 +126,7 @@ bool HasPassed(Approach& approach, const std::optional<RouteLeg>& next, const Ve
   const double nearerToNext =
       approach.DistanceOff(approach.leg.reverseCourse) - approach.DistanceOff(next->initialCourse);
   const bool leadsBack = nearerToNext > -std::max(atPoint, distance / 10);
-  const bool isFarOff = distance > 5 * approach.leg.length;  // From a short leg, which may lead nowhere
+  const bool isFarOff = distance > std::max(kFarOff, 5 * approach.leg.length);  // From a leg that may lead nowhere
   return wasThere || nearerToNext > atPoint || ((leadsBack || isFarOff) && remaining > away);
 }
 

@@ -118,7 +118,8 @@ TEST_F(NavigationTest, ALegEndsWhereTheUnitLeavesItsTargetAndNotWhereItTurnsBack
       {"the noise of the fixes at the start of a short leg", 40, 150, {{-40, 0, 0}, {-38, 12, 150}}, false},
       {"back from a leg that is shorter than the noise", 3, 180, {{-2, 0, 0}, {-25, 0, 180}, {-35, 0, 180}}, true},
       {"back past the start of a leg of a few metres", 8, 170, {{-1, 0, 0}, {-17, 1, 170}}, true},
-      {"home from a leg of some steps that led aside", 20, 90, {{-8, 0, 0}, {-300, -30, 190}}, true},
+      {"home from a leg of some steps that led aside", 20, 90, {{-8, 0, 0}, {-600, -30, 190}}, true},
+      {"back along a line of stakes, to fetch more", 20, 0, {{-20, 0, 0}, {-120, 0, 180}}, false},
       {"a rest short of the turn", 1000, 180, {{-40, 0, 0}, {-60, 3, 0, 0.05}}, false},
       {"some steps during it", 1000, 180, {{-40, 0, 0}, {-50, 3, 180}}, false},
       {"a loop of the road on the way out", 1000, 165, {{-990, 0, 0}, {-900, 150, 100}}, false}};
