@@ -37,6 +37,9 @@ bool IsFixed(const engine::SolutionRecord& solution) {
   return solution.posSolIndicator == engine::SolutionIndicator::RtkFixed;
 }
 
+/// m/s in three dimensions, as a pole is also lifted.
+double SpeedOf(const engine::SolutionRecord& solution) { return std::hypot(solution.speedOverGround, solution.velU); }
+
 Failure FailureOf(TextId text) { return {std::string(Text(text))}; }
 
 /// Only then the file stays open after it has refused a point.
@@ -78,8 +81,9 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const bool isLate = plan_.realTime && age < ToSeconds(kLongestWait) && solution.valid && !IsOfSite(solution);
   // A hand or a gust moves the antenna for a moment, and a point is taken where it stands.
   constexpr std::chrono::seconds kLongestSway{5};
+  const double slowestMotion = IsFixed(solution) ? 0.1 : kSlowestMotion;  // m/s
   const bool sways = *timeOnSite_ > kSettingUp && spent < *timeOnSite_ + kLongestSway && solution.valid &&
-                     solution.speedOverGround > kSlowestMotion;
+                     SpeedOf(solution) > slowestMotion;
   return std::max<Duration>(left, isLate || sways ? std::chrono::seconds(1) : Duration::zero());
 }
 
@@ -156,7 +160,7 @@ Result<void> SurveySession::Begin() {
   begunAt_ = TheClock().Now();
   begunAtGpsTime_ = loggedAt_ = GetGpsTime();
   // The raw data of a site begin with LOG. Else the present solution tells, unless it is from a late base station.
-  hasArrived_ = !plan_.realTime || (solution.speedOverGround <= kSlowestMotion && TimeOf(solution) >= loggedAt_);
+  hasArrived_ = !plan_.realTime || (SpeedOf(solution) <= kSlowestMotion && TimeOf(solution) >= loggedAt_);
   stoodAt_.reset();
   stepsOff_ = 0;
   if (plan_.kind == SurveyKind::Static) RequestReceiverObiReset();
@@ -208,7 +212,7 @@ void SurveySession::FollowSolution() {
   const engine::SolutionRecord solution = GetSolutionCopy();
   if (!solution.valid) return;
   const WeekTime now = TimeOf(solution);
-  if (now != TimeOf(followed_)) FollowAntenna(solution);
+  if (std::exchange(followedAt_, now) != now) FollowAntenna(solution);
   if (!plan_.realTime) return;
   if (IsFixed(solution)) lastFixedAt_ = now;
   constexpr double kLongestLapse = 20;  // Seconds. Between two sets of corrections the fix may lapse for a moment.
@@ -219,24 +223,13 @@ void SurveySession::FollowAntenna(const engine::SolutionRecord& solution) {
   constexpr double kWalking = 0.5;  // m/s. A pole that is set again is slower.
   constexpr double kStep = 0.5;     // Metres
   const WeekTime now = TimeOf(solution);
-  const double speed = solution.speedOverGround;  // Of the way since the solution before
-  const engine::SolutionRecord before = std::exchange(followed_, solution);
-  if (activity_ == Activity::Travelling) fastest_ = std::max(speed, before.speedOverGround);
-  // Between solutions further apart the antenna may stand unseen. But a single one can be missing.
-  const double gap = now - TimeOf(before);
-  hasArrived_ = hasArrived_ || std::min(gap, gap_) > 1;
-  gap_ = gap;
+  const double speed = SpeedOf(solution);       // Of the way since the solution before
   if (!hasArrived_ && now < loggedAt_) return;  // From a late base station
   const bool isSetUp = now - loggedAt_ > ToSeconds(kSettingUp);
   if (!hasArrived_) {
-    // Who stands for half a second was faster before, and is again after. Steps seldom differ by as much, but who
-    // presses LOG on the way may slow down for it.
-    const double faster = (isSetUp ? 1.3 : 1.5) * before.speedOverGround;
-    const bool rests = speed <= kWalking, goesOn = std::min(speed, fastest_) > faster;
-    fastest_ = std::max(fastest_, speed);
-    const engine::SolutionRecord& rest = goesOn ? before : solution;
-    if ((rests || goesOn) && IsFixed(rest)) stoodAt_ = rest.position;
-    hasArrived_ = rests || goesOn || now - loggedAt_ > ToSeconds(kLongestApproach);
+    const bool rests = speed <= kWalking;
+    if (rests && IsFixed(solution)) stoodAt_ = solution.position;
+    hasArrived_ = rests || now - loggedAt_ > ToSeconds(kLongestApproach);
   }
   if (!hasArrived_ && timeOnSite_ > kSettingUp) {  // The time on site begins with the last step.
     begunAt_ = TheClock().Now() - FromSeconds(GetGpsTimeDouble() - now);

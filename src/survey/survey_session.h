@@ -76,8 +76,7 @@ class SurveySession {
   Activity activity_ = Activity::Travelling;
   std::optional<int> initialisedAfter_;  ///< so many raw-data sessions; it holds for the next one
   std::optional<WeekTime> lastFixedAt_;
-  engine::SolutionRecord followed_;  ///< the latest
-  double gap_ = 0;                   ///< seconds, from the one before
+  WeekTime followedAt_;  ///< the time of the latest solution
   bool closed_ = false;
 
   // Of the present activity.
@@ -86,7 +85,6 @@ class SurveySession {
   std::optional<StakeoutTarget> target_;
   double antennaHeight_ = 0;
   WeekTime loggedAt_;                       ///< when LOG was pressed, which may be on the way to the mark
-  double fastest_ = 0;                      ///< m/s, on the way to the mark
   bool hasArrived_ = false;                 ///< so that it has to stand from now on
   Duration begunAt_{};                      ///< by the last step to the mark
   WeekTime begunAtGpsTime_;                 ///< the same

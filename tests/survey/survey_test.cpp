@@ -273,8 +273,8 @@ struct Occupation {
   int timeOnSite;
   std::vector<double> speeds;  ///< northwards, up to each solution from LOG on; m/s
   bool isStored;
-  bool isOnTheWay = false;                   ///< Only in real time: the raw data of a site begin with LOG.
-  std::chrono::milliseconds interval{1000};  ///< of the solutions
+  bool isOnTheWay = false;  ///< Only in real time: the raw data of a site begin with LOG.
+  bool isLifted = false;    ///< The speeds at which it is not carried are upwards.
 };
 
 class SurveyOccupationTest : public SurveyTest, public testing::WithParamInterface<Occupation> {};
@@ -288,10 +288,11 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
     double way = 0;
     const auto solve = [&way](double speed) {
       // A slower antenna sways where it is, and nobody carries it faster.
-      if (std::abs(speed) > 0.5 && std::abs(speed) < 3) way += speed * ToSeconds(GetParam().interval);
+      const bool isCarried = std::abs(speed) > 0.5 && std::abs(speed) < 3;
+      if (isCarried) way += speed;
       engine::SolutionRecord solution = MakeSolution({Offset(kHere.latLon, way, 0), kHere.height});
-      solution.velN = speed;
-      solution.speedOverGround = std::abs(speed);
+      (GetParam().isLifted && !isCarried ? solution.velU : solution.velN) = speed;
+      solution.speedOverGround = std::abs(solution.velN);
       SolutionIntake::Instance().Accept(solution);
     };
     for (const double speed : {1.2, GetParam().speeds.front()}) {
@@ -300,7 +301,7 @@ TEST_P(SurveyOccupationTest, EndsWithASiteOnlyWhereTheAntennaHasStood) {
     }
     screen.Choose("Log");
     for (const double speed : GetParam().speeds) {
-      screen.Advance(GetParam().interval - 100ms);
+      screen.Advance(900ms);
       solve(speed);
       Record();
       screen.Advance(100ms);
@@ -319,24 +320,21 @@ INSTANTIATE_TEST_SUITE_P(
     , SurveyOccupationTest,
     testing::Values(Occupation{"LeftTooEarly", 9, {0, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 1.2, 1.2}, false},
+                    Occupation{"LiftedInTheLastSecond", 5, {0, 0, 0, 0, 0.15, 1.2, 1.2}, false, false, true},
                     Occupation{"LeftByOneStep", 9, {0, 0, 0, 0, 1.2, 0, 0, 0, 0}, false},
                     Occupation{"LeftAfterSwaying", 4, {0, 0, 0, 0.4, 0.4, 0.4, 0.4, 0.4, 1.2}, false},
                     Occupation{"LeftSwayingAfterTheWay", 4, {1.2, 1.2, 1.2, 1.2, 0, 0, 0.4, 0.4, 0.4, 1.2, 1.2}, false},
                     Occupation{"LeftAtOnce", 5, {0, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftAsSoonAsLogged", 5, {0.7, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftBeforeItRests", 5, {0.3, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftByAStepBeforeItRests", 5, {1.2, 1.2, 1.2, 0.4, 0.6, 0.3, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTooEarlyAfterTheLastSteps", 5, {1.2, 1.2, 1.2, 1.2, 0, 0, 1.2, 1.2}, false},
                     Occupation{"LeftAfterAMoment", 5, {1.2, 1.2, 0.5, 0.3, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftBetweenTwoSolutions", 5, {1.2, 1.2, 1.2, 0.7, 1.2, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftAfterHalfASecond", 5, {1.2, 1.2, 0.9, 0.9, 1.2, 0, 0, 0, 0, 0, 0}, false},
-                    Occupation{"LeftWhileSolutionsComeSeldom", 5, {1.2, 0.8, 1.2, 1.2, 0, 0, 0}, false, false, 2s},
                     Occupation{"LeftAfterAMomentAtARun", 5, {0.9, 0.9, 0.4, 2.8, 2.8, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"LeftTheWayItCame", 5, {0.9, 0.9, -0.3, -1.2, -1.2, 0, 0, 0, 0, 0, 0}, false},
                     Occupation{"BegunWithTheLastSteps", 5, {1.2, 0.8, 0, 0, 0, 0, 0}, true},
                     Occupation{
                         "BegunWhileSlowingDown", 5, {1.2, 0.85, 1.2, 1.2, 1.2, 1.2, 0, 0, 0, 0, 0, 0}, true, true},
                     Occupation{"BegunOnTheWay", 5, {1.2, 1.2, 1.2, 1.2, 0.4, 0, 0, 0, 0, 0}, true, true},
+                    Occupation{"BegunWithUnevenSteps", 5, {1.2, 1.0, 0.8, 1.1, 0.3, 0, 0, 0, 0, 0}, true, true},
                     Occupation{"RaisedAtTheMark", 5, {1.2, 1.2, 1.2, 1.2, 1.8, 0, 0, 0, 0, 0, 0}, true, true},
                     Occupation{"AWrongSpeedAmongTrees", 5, {0, 0, 0, 4, 0}, true},
                     Occupation{"SwayingInTheLastSecond", 5, {0, 0, 0, 0, 0.4, 0}, true},
