@@ -54,12 +54,16 @@ TEST_F(Manual, ABaseIsSetUpOverAPoint) {
   Choose({"Coord System", "Primary", "Format", "UTM"});
   Screen().Press(Key::Escape, 3);
 
-  OpenFromMenu("Base Station");
-  Enter("Site ID", {"PIL1"});
-  Choose({"Position"});
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"PIL1"});
+  Choose({"Enter Coordinates", "Position"});
   Screen().ExpectTexts({"North"});
   Enter("North", {"32565560.1", "5450083.2"});
   Enter("Ellipsoidal Elevation", {"449.95"});
+
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1"});
   Enter("Antenna Height", {"2"});
   Choose({"Height Type", "Vertical"});
   Screen().ExpectTidy("base-form");
@@ -109,7 +113,9 @@ TEST_F(Manual, APointIsStakedOut) {
   Screen().TapText("Save");
 
   Screen().Press(Key::Survey);
-  Choose({"Survey mode", "Stakeout", "Start"});
+  Choose({"Survey mode", "Stakeout"});
+  Enter("Time on site (sec)", {"5"});
+  Choose({"Start"});
   Screen().ExpectTexts({"Fixed"});
   Choose({"Stakeout to", "WPT001"});
   WalkTo(5, 8);
@@ -118,7 +124,7 @@ TEST_F(Manual, APointIsStakedOut) {
   Screen().ExpectTexts({"Fill", "Store"});
   Screen().ExpectTidy("stakeout");
   Choose({"Store"});
-  ASSERT_TRUE(WaitForText("0001 Fixed", 20s));
+  ASSERT_TRUE(WaitForText("0001 Fixed", 8s));
 }
 
 }  // namespace
