@@ -84,6 +84,7 @@ TEST_F(Manual, APointIsMeasuredAndItsFixChecked) {
   Enter("Antenna Height", {"2"});
   Choose({"Height Type", "Vertical"});
   Enter("Time on site (sec)", {"5"});
+  Screen().ExpectTidy("survey-form");
   Choose({"Start"});
   Screen().ExpectTexts({"Fixed"});
   WalkTo(30, 20);
