@@ -79,7 +79,7 @@ TEST_F(Manual, AnOffsetLeadsFromTheUnitToATree) {
   Choose({"GENERIC.QPF", "Real-time", "Point"});
   Enter("Comment", {"Oak"});
   OpenFromMenu("Offset");
-  FillIn(Screen(), {"90.0", "3.5"});
+  FillIn(Screen(), {"90", "3.5"});
   Screen().ExpectTidy("offset");
   Screen().TapText("OK");
   RunFor(3s);
