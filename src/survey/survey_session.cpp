@@ -1,5 +1,7 @@
 #include "survey/survey_session.h"
 
+#include <cmath>
+
 #include "base/text.h"
 #include "core/alarms/alarm_monitor.h"
 #include "core/alarms/alarms.h"
@@ -81,7 +83,7 @@ std::optional<Duration> SurveySession::TimeLeft() const {
   const bool isLate = plan_.realTime && age < ToSeconds(kLongestWait) && solution.valid && !IsOfSite(solution);
   // A hand or a gust moves the antenna for a moment, and a point is taken where it stands.
   constexpr std::chrono::seconds kLongestSway{5};
-  const double slowestMotion = IsFixed(solution) ? 0.1 : kSlowestMotion;  // m/s
+  const double slowestMotion = IsFixed(solution) ? 0.1 : kSlowestMotion;  // m/s. A fix also shows a slow lift.
   const bool sways = *timeOnSite_ > kSettingUp && spent < *timeOnSite_ + kLongestSway && solution.valid &&
                      SpeedOf(solution) > slowestMotion;
   return std::max<Duration>(left, isLate || sways ? std::chrono::seconds(1) : Duration::zero());
