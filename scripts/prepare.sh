@@ -21,6 +21,8 @@ install_packages() {
 build() {
   local werror=OFF
   [[ -z ${CI:-} ]] || werror=ON
+  # CMake refuses the build folder of a checkout that was copied or moved.
+  [[ $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/CMakeCache.txt 2>/dev/null) -ef . ]] || rm -rf build
   cmake --preset default -DPLOTVISTA_WERROR=$werror --log-level=WARNING >/dev/null
   cmake --build --preset default ${1:+--target "$@"}
 }
