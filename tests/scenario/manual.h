@@ -6,30 +6,36 @@
 
 namespace plotvista::test {
 
-/// Follows the steps of the manual, and draws its pictures: a unit in the middle of the demo town, on a pole of 2 m,
-/// with a base station on the hill. It shows metres; all else is as on a new one.
+constexpr float kPole = 2;
+
+/// Calls `use` with each setting that "Set up a new unit" in the README changes, and with what it then is.
+void ForEachSettingOfTheSetUp(const auto& use) {
+  constexpr int kHundredMetres = 4;
+  use(setting::ReceiverMode, ReceiverMode::RealTime);
+  use(setting::DistanceUnit, DistanceUnit::KilometresMetres);
+  use(setting::SpeedUnit, SpeedUnit::KilometresPerHour);
+  use(setting::AltitudeUnit, AltitudeUnit::Metres);
+  use(setting::AntennaHeight, kPole);
+  use(setting::AntennaHeightType, AntennaHeightType::Vertical);
+  use(setting::ReceiverId, "ROV1");
+  use(setting::ZoomLevel, kHundredMetres);
+}
+
+/// Follows the steps of the manual, and draws its pictures: a new unit that has been set up, in the middle of the demo
+/// town, on a pole of 2 m, with a base station on the hill.
 class Manual : public testing::Test, protected Unit {
  protected:
-  static constexpr float kPole = 2;
-
   Manual() {
     InstallBuiltMap(ContainerSlot::Base);
     InstallBuiltMap(ContainerSlot::Detail);
     WithStoredData([] {
-      WriteSettings(setting::AltitudeUnit, AltitudeUnit::Metres);
-      WriteSettings(setting::DistanceUnit, DistanceUnit::KilometresMetres);
-      WriteSettings(setting::SpeedUnit, SpeedUnit::KilometresPerHour);
-      WriteSettings(setting::AntennaHeightType, AntennaHeightType::Vertical);
-      WriteSettings(setting::AntennaHeight, kPole);
-      WriteSettings(setting::ShowMapTips, false);
-      WriteSettings(setting::ZoomLevel, 4);  // 100 m
+      ForEachSettingOfTheSetUp([](const auto& setting, const auto& value) { WriteSettings(setting, value); });
     });
   }
   ~Manual() override { Exit(); }
 
-  /// On that page, once there is a position, which is "Fixed" in the receiver mode "Real-time".
-  void StartInTown(PageId page = PageId::Map, ReceiverMode mode = ReceiverMode::RealTime) {
-    WithStoredData([mode] { WriteSettings(setting::ReceiverMode, mode); });
+  /// On the map, once the position is "Fixed".
+  void StartInTown() {
     walk_.Set(sky::StandAt(here_));
     sky::Station rover, base;
     rover.track = [this](double time) { return walk_.Get()(time); };
@@ -37,7 +43,7 @@ class Manual : public testing::Test, protected Unit {
     base.seed = 2;
     PlugInReceiver(rover, base);
     pluggedInAt_ = EpochTime();
-    StartAtPage(page);
+    StartAtPage(PageId::Map);
     ASSERT_TRUE(WaitForPosition());
     RunFor(std::chrono::seconds(90));
   }
