@@ -47,6 +47,31 @@ TEST_F(Manual, AGridOfOnesOwnTakesThePositionsOfMaps) {
   Screen().ExpectTexts({"41°17'11.407", "174°46'34.317"});  // As PROJ has it for EPSG:2193
 }
 
+TEST_F(Manual, APointOfANationalGridGetsItsHeightOnWgs84) {
+  StartInTown();
+  OpenFromMenu("Setup");
+  Choose({"Coord System", "Primary", "Format", "German", "Zone", "3"});
+  Screen().Press(Key::Survey);
+  Choose({"Control Points"});
+  Enter("New", {"PIL1"});
+  Choose({"Enter Coordinates"});
+  Enter("Position", {"3565563.25", "5450079"});
+  Screen().Press(Key::Escape);
+  AnswerYes();
+
+  OpenFromMenu("Setup");
+  Choose({"Coord System", "Primary", "Format", "Lat/Lon"});
+  Screen().ExpectTexts({"WGS84"});
+  Screen().Press(Key::Survey);
+  Choose({"Control Points", "PIL1"});
+  Enter("Ellipsoidal Elevation", {"449.95"});
+  Screen().Press(Key::Escape);
+
+  OpenFromMenu("Base Station");
+  Choose({"Control Point", "PIL1"});
+  Screen().ExpectTexts({"49°11'03.6", "009°53'53.9", "+449.950m"});  // The position as PROJ has it for EPSG:31467
+}
+
 TEST_F(Manual, ABaseIsSetUpOverAPoint) {
   const PseudoTerminal radio = PlugInDataPort(kLinkPortName);
   StartInTown();
@@ -104,7 +129,7 @@ TEST_F(Manual, APointIsMeasuredAndItsFixChecked) {
 TEST_F(Manual, APointIsStakedOut) {
   StartInTown();
   Screen().Press({Key::Mark, Key::Up, Key::Up, Key::Up, Key::Enter});
-  for (const std::string_view line : {"491200.5", "0095401"}) {
+  for (const std::string_view line : {"491200.5N", "0095401E"}) {
     Screen().Type(line);
     Screen().Press(Key::Enter);
   }
@@ -126,6 +151,8 @@ TEST_F(Manual, APointIsStakedOut) {
   Screen().ExpectTidy("stakeout");
   Choose({"Store"});
   ASSERT_TRUE(WaitForText("0001 Fixed", 8s));
+  Choose({"Done"});
+  AnswerYes();
 }
 
 }  // namespace
