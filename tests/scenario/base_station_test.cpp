@@ -49,11 +49,7 @@ class BaseStationTest : public testing::Test, protected FedUnit {
   }
 
   void MakeAControlPointWithoutElevation() {
-    Screen().Press(Key::Survey);
-    Choose({"Control Points"});
-    Enter("New", {"NEW1"});
-    Choose({"Enter Coordinates"});
-    Enter("Position", {"434407.5", "0072513.5"});
+    EnterControlPoint("NEW1", {"434407.5", "0072513.5"});
     Screen().Press(Key::Escape);
     Screen().ExpectTexts({"No elevation typed"});
   }

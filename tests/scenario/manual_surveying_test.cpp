@@ -32,11 +32,7 @@ TEST_F(Manual, AGridOfOnesOwnTakesThePositionsOfMaps) {
   Choose({"Save"});
   Screen().Press(Key::Escape, 3);
 
-  Screen().Press(Key::Survey);
-  Choose({"Control Points"});
-  Enter("New", {"PIL1"});
-  Choose({"Enter Coordinates"});
-  Enter("Position", {"1748735.5", "5427916.25"});
+  EnterControlPoint("PIL1", {"1748735.5", "5427916.25"});
   Enter("Ellipsoidal Elevation", {"20"});
   Screen().Press(Key::Escape, 3);
   OpenFromMenu("Setup");
@@ -51,11 +47,7 @@ TEST_F(Manual, APointOfANationalGridGetsItsHeightOnWgs84) {
   StartInTown();
   OpenFromMenu("Setup");
   Choose({"Coord System", "Primary", "Format", "German", "Zone", "3"});
-  Screen().Press(Key::Survey);
-  Choose({"Control Points"});
-  Enter("New", {"PIL1"});
-  Choose({"Enter Coordinates"});
-  Enter("Position", {"3565563.25", "5450079"});
+  EnterControlPoint("PIL1", {"3565563.25", "5450079"});
   Screen().Press(Key::Escape);
   AnswerYes();
 

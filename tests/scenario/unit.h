@@ -32,6 +32,15 @@ struct Unit : Scenario {
     Screen().Choose(line);
   }
 
+  /// A new control point, up to its height.
+  void EnterControlPoint(std::string_view id, std::initializer_list<std::string_view> position) {
+    Screen().Press(Key::Survey);
+    Choose({"Control Points"});
+    Enter("New", {id});
+    Choose({"Enter Coordinates"});
+    Enter("Position", position);
+  }
+
   void AnswerYes() { Screen().Press({Key::Left, Key::Enter}); }
   /// On the screen of a feature that is being logged.
   void PressDone() { Screen().Press({Key::Left, Key::Enter}); }
